@@ -1,0 +1,69 @@
+import angular from 'angular-eslint';
+import { defineConfig } from 'eslint/config';
+import tseslint from 'typescript-eslint';
+
+/**
+ * The rooms of src/app, lowest first. Code may use its own room and those before it. Types may come from anywhere:
+ * they leave no trace at run time and cannot break the order in which modules load.
+ */
+const rooms = ['device', 'singletons', 'classes', 'services', 'pipes', 'directives', 'components', 'core', 'features'];
+
+const borders = rooms.map((room, index) => {
+  const higher = rooms.slice(index + 1).filter((other) => !(room === 'core' && other === 'features'));
+  const patterns = [
+    {
+      group: ['../../*', '!../../testing'],
+      allowTypeImports: false,
+      message: 'Leave your own folder through the alias: import from "@/room/file".',
+    },
+    {
+      regex: '^@ionic/angular$',
+      allowTypeImports: true,
+      message:
+        'This puts every Ionic component into the first download. Import from its own path: "@ionic/angular/ion-button".',
+    },
+    {
+      regex: '^@/features/[^/]+/.+',
+      allowTypeImports: false,
+      message: 'Use only what the feature shows in its index.ts ("@/features/forum"), or meet in a registry.',
+    },
+  ];
+  if (higher.length) {
+    patterns.push({
+      regex: `^@/(${higher.join('|')})(/|$)`,
+      allowTypeImports: true,
+      message: `"${room}" lies below this room. Raise an event (CoreEvents), ask a registry, or use a companion of "@/singletons/companions".`,
+    });
+  }
+  return {
+    files: [`src/app/${room}/**/*.ts`],
+    ignores: ['**/*.spec.ts'],
+    rules: { '@typescript-eslint/no-restricted-imports': ['error', { patterns }] },
+  };
+});
+
+export default defineConfig(
+  { ignores: ['dist', '.angular', '.cache', 'node_modules', 'test-results', 'public'] },
+  {
+    files: ['**/*.ts'],
+    extends: [tseslint.configs.recommended, angular.configs.tsRecommended],
+    processor: angular.processInlineTemplates,
+    rules: {
+      '@typescript-eslint/no-explicit-any': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      '@typescript-eslint/explicit-member-accessibility': 'off',
+      '@angular-eslint/component-selector': [
+        'error',
+        { type: 'element', prefix: ['core', 'addon', 'app', 'page'], style: 'kebab-case' },
+      ],
+      '@angular-eslint/directive-selector': 'off',
+      '@angular-eslint/no-input-rename': 'off',
+      '@angular-eslint/no-output-native': 'off',
+      'no-empty': ['error', { allowEmptyCatch: false }],
+      eqeqeq: ['error', 'always'],
+      'prefer-const': 'error',
+    },
+  },
+  { files: ['**/*.html'], extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility] },
+  ...borders,
+);

@@ -1,0 +1,60 @@
+import { InjectionToken, Provider, Type } from '@angular/core';
+import { CoreAppProvider } from '@/services/app';
+import { CoreConfigProvider } from '@/services/config';
+import { CoreCronDelegate } from '@/services/cron';
+import { CoreDbProvider } from '@/services/db';
+import { CoreFileProvider } from '@/services/file';
+import { CoreFileHelperProvider } from '@/services/file-helper';
+import { CoreFileSessionProvider } from '@/services/file-session';
+import { CoreFilepoolProvider } from '@/services/filepool';
+import { CoreGeolocationProvider } from '@/services/geolocation';
+import { CoreGroupsProvider } from '@/services/groups';
+import { CoreInitDelegate } from '@/services/init';
+import { CoreLangProvider } from '@/services/lang';
+import { CoreLocalNotificationsProvider } from '@/services/local-notifications';
+import { CorePluginFileDelegate } from '@/services/plugin-file';
+import { CoreSitesProvider } from '@/services/sites';
+import { CoreSyncProvider } from '@/services/sync';
+import { CoreUpdateManagerProvider } from '@/services/update-manager';
+import { CoreWSProvider } from '@/services/ws';
+import { CoreDomUtilsProvider } from '@/services/utils/dom';
+import { CoreIframeUtilsProvider } from '@/services/utils/iframe';
+import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
+import { CoreTextUtilsProvider } from '@/services/utils/text';
+import { CoreTimeUtilsProvider } from '@/services/utils/time';
+import { CoreUrlUtilsProvider } from '@/services/utils/url';
+import { CoreUtilsProvider } from '@/services/utils/utils';
+import * as companions from '@/singletons/companions';
+
+function answer<Service>(companion: { token: InjectionToken<Service> }, service: Type<Service>): Provider {
+  return { provide: companion.token, useExisting: service };
+}
+
+/** The core services of the client, and which companion each one answers for. */
+export const CORE_SERVICES: Provider[] = [
+  answer(companions.CoreApp, CoreAppProvider),
+  answer(companions.CoreConfig, CoreConfigProvider),
+  answer(companions.CoreCron, CoreCronDelegate),
+  answer(companions.CoreDB, CoreDbProvider),
+  answer(companions.CoreFile, CoreFileProvider),
+  answer(companions.CoreFileHelper, CoreFileHelperProvider),
+  answer(companions.CoreFileSession, CoreFileSessionProvider),
+  answer(companions.CoreFilepool, CoreFilepoolProvider),
+  answer(companions.CoreGeolocation, CoreGeolocationProvider),
+  answer(companions.CoreGroups, CoreGroupsProvider),
+  answer(companions.CoreInit, CoreInitDelegate),
+  answer(companions.CoreLang, CoreLangProvider),
+  answer(companions.CoreLocalNotifications, CoreLocalNotificationsProvider),
+  answer(companions.CorePluginFile, CorePluginFileDelegate),
+  answer(companions.CoreSites, CoreSitesProvider),
+  answer(companions.CoreSync, CoreSyncProvider),
+  answer(companions.CoreUpdateManager, CoreUpdateManagerProvider),
+  answer(companions.CoreWS, CoreWSProvider),
+  answer(companions.CoreDomUtils, CoreDomUtilsProvider),
+  answer(companions.CoreIframeUtils, CoreIframeUtilsProvider),
+  answer(companions.CoreMimetypeUtils, CoreMimetypeUtilsProvider),
+  answer(companions.CoreTextUtils, CoreTextUtilsProvider),
+  answer(companions.CoreTimeUtils, CoreTimeUtilsProvider),
+  answer(companions.CoreUrlUtils, CoreUrlUtilsProvider),
+  answer(companions.CoreUtils, CoreUtilsProvider),
+];

@@ -1,0 +1,5 @@
+import { Injectable } from '@angular/core';
+
+/** The device's file area. */
+@Injectable({ providedIn: 'root' })
+export class CoreFileProvider {}

@@ -1,0 +1,20 @@
+import { defineConfig } from 'vitest/config';
+import { demoSiteMiddleware } from './demo-site/middleware.ts';
+
+export default defineConfig({
+  plugins: [
+    {
+      name: 'workers-and-demo-site',
+      enforce: 'pre',
+      // The bundled workers lie beside the test files, outside what the test server serves by itself.
+      resolveId(id) {
+        const file = /\/(worker-[A-Z0-9]+\.js)/.exec(id)?.[1];
+        return file ? `${process.cwd()}/${file}` : undefined;
+      },
+      configureServer(server) {
+        // A site of its own for each test file: /demo/<any name>/ is its address.
+        server.middlewares.use('/demo', demoSiteMiddleware());
+      },
+    },
+  ],
+});
