@@ -1,0 +1,6 @@
+/** The system's clipboard. */
+export abstract class DeviceClipboard {
+  abstract copy(text: string): Promise<void>;
+
+  abstract paste(): Promise<string>;
+}

@@ -1,0 +1,63 @@
+import { HttpClient } from '@angular/common/http';
+import { NgZone } from '@angular/core';
+import { AlertController as IonicAlertController } from '@ionic/angular/alert-controller';
+import { GestureController as IonicGestureController } from '@ionic/angular/gesture-controller';
+import { LoadingController as IonicLoadingController } from '@ionic/angular/loading-controller';
+import { ModalController as IonicModalController } from '@ionic/angular/modal-controller';
+import { Platform as IonicPlatform } from '@ionic/angular/platform';
+import { ToastController as IonicToastController } from '@ionic/angular/toast-controller';
+import { TranslateService } from '@ngx-translate/core';
+import { DeviceClipboard } from '@/device/clipboard';
+import { DeviceDiagnostic } from '@/device/diagnostic';
+import { DeviceFile } from '@/device/file';
+import { DeviceFileOpener } from '@/device/file-opener';
+import { DeviceFileTransfer } from '@/device/file-transfer';
+import { DeviceGeolocation } from '@/device/geolocation';
+import { DeviceInAppBrowser } from '@/device/in-app-browser';
+import { DeviceInformation } from '@/device/information';
+import { DeviceKeyboard } from '@/device/keyboard';
+import { DeviceLocalNotifications } from '@/device/local-notifications';
+import { DeviceNativeHttp } from '@/device/native-http';
+import { DeviceNetwork } from '@/device/network';
+import { DevicePush } from '@/device/push';
+import { DeviceQRScanner } from '@/device/qr-scanner';
+import { DeviceSplashScreen } from '@/device/splash-screen';
+import { DeviceStatusBar } from '@/device/status-bar';
+import { DeviceWebIntent } from '@/device/web-intent';
+import { DeviceWebView } from '@/device/web-view';
+import { DeviceZip } from '@/device/zip';
+import { makeSingleton } from './singleton';
+
+// The device's services. Which class serves each one is decided in core/emulator.
+
+export class Clipboard extends makeSingleton(DeviceClipboard) {}
+export class Device extends makeSingleton(DeviceInformation) {}
+export class Diagnostic extends makeSingleton(DeviceDiagnostic) {}
+export class File extends makeSingleton(DeviceFile) {}
+export class FileOpener extends makeSingleton(DeviceFileOpener) {}
+export class FileTransfer extends makeSingleton(DeviceFileTransfer) {}
+export class Geolocation extends makeSingleton(DeviceGeolocation) {}
+export class InAppBrowser extends makeSingleton(DeviceInAppBrowser) {}
+export class Keyboard extends makeSingleton(DeviceKeyboard) {}
+export class LocalNotifications extends makeSingleton(DeviceLocalNotifications) {}
+export class NativeHttp extends makeSingleton(DeviceNativeHttp) {}
+export class Network extends makeSingleton(DeviceNetwork) {}
+export class Push extends makeSingleton(DevicePush) {}
+export class QRScanner extends makeSingleton(DeviceQRScanner) {}
+export class SplashScreen extends makeSingleton(DeviceSplashScreen) {}
+export class StatusBar extends makeSingleton(DeviceStatusBar) {}
+export class WebIntent extends makeSingleton(DeviceWebIntent) {}
+export class WebView extends makeSingleton(DeviceWebView) {}
+export class Zip extends makeSingleton(DeviceZip) {}
+
+// The frameworks' services.
+
+export class UIZone extends makeSingleton(NgZone) {}
+export class Http extends makeSingleton(HttpClient) {}
+export class Platform extends makeSingleton(IonicPlatform) {}
+export class AlertController extends makeSingleton(IonicAlertController) {}
+export class LoadingController extends makeSingleton(IonicLoadingController) {}
+export class ModalController extends makeSingleton(IonicModalController) {}
+export class ToastController extends makeSingleton(IonicToastController) {}
+export class GestureController extends makeSingleton(IonicGestureController) {}
+export class Translate extends makeSingleton(TranslateService) {}
