@@ -1,0 +1,72 @@
+import type { SQLiteDB, TableSchema } from '@/classes/sqlitedb';
+import { CoreError } from '@/classes/errors';
+import { CoreDB } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
+
+export const DBNAME = 'TavlinMobile';
+export const SCHEMA_VERSIONS_TABLE_NAME = 'schema_versions';
+
+export const SCHEMA_VERSIONS_TABLE_SCHEMA: TableSchema = {
+  name: SCHEMA_VERSIONS_TABLE_NAME,
+  columns: [
+    { name: 'name', type: 'TEXT', primaryKey: true },
+    { name: 'version', type: 'INTEGER' },
+  ],
+};
+
+/** The tables that one service keeps in the app database. */
+export interface AppDbSchema {
+  /** The class name of the service. */
+  name: string;
+  /** From 1 on; a higher one than the stored one makes the installation run again. */
+  version: number;
+  tables?: TableSchema[];
+  /** Brings existing data to this version. It may find data that is already there, after a start that broke off. */
+  migrate?(db: SQLiteDB, oldVersion: number): Promise<void>;
+}
+
+export interface SchemaVersionRecord {
+  name: string;
+  version: number;
+}
+
+/** The database of everything that belongs to no single site. */
+export class CoreAppDatabase {
+  protected readonly logger = CoreLogger.getInstance('CoreAppProvider');
+  readonly db = CoreDB.instance.getDB(DBNAME);
+  protected readonly schemaVersionsTableReady = this.db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
+
+  constructor() {
+    // Whoever needs the table meets the failure; without anyone waiting it would count as unhandled.
+    this.schemaVersionsTableReady.catch(() => undefined);
+  }
+
+  async install(schema: AppDbSchema): Promise<void> {
+    this.logger.debug(`Apply schema to app DB: ${schema.name}`);
+
+    const oldVersion = await this.installedVersion(schema);
+    if (oldVersion >= schema.version) {
+      return;
+    }
+
+    this.logger.debug(`Migrating schema '${schema.name}' of app DB from version ${oldVersion} to ${schema.version}`);
+    if (schema.tables) {
+      await this.db.createTablesFromSchema(schema.tables);
+    }
+    await schema.migrate?.(this.db, oldVersion);
+    await this.db.insertRecord(SCHEMA_VERSIONS_TABLE_NAME, { name: schema.name, version: schema.version });
+  }
+
+  protected async installedVersion(schema: AppDbSchema): Promise<number> {
+    try {
+      await this.schemaVersionsTableReady;
+      const record = await this.db.getRecord<SchemaVersionRecord>(SCHEMA_VERSIONS_TABLE_NAME, { name: schema.name });
+      return record.version;
+    } catch (error) {
+      if (!(error instanceof CoreError)) {
+        this.logger.error(`Could not read the version of schema '${schema.name}'`, error);
+      }
+      return 0;
+    }
+  }
+}
