@@ -1,5 +1,118 @@
 import { Injectable } from '@angular/core';
+import { CoreLang } from '@/singletons/companions';
+import { decodeHTML, escapeHTML, escapeKeepingReferences } from '@/singletons/escape';
+import { addEndingSlash, concatenatePaths, removeEndingSlash } from '@/singletons/paths';
+import { Translate } from '@/singletons/platform';
+import { addTextToError, getErrorMessageFromError } from './text/errors';
+import {
+  buildMessage,
+  escapeForRegex,
+  formatAsPlain,
+  formatHtmlLines,
+  highlightText,
+  removeSpecialCharactersForFiles,
+  shortenText,
+  ucFirst,
+} from './text/format';
+import {
+  cleanTags,
+  convertToElement,
+  countWords,
+  decodeHTMLEntities,
+  hasHTMLTags,
+  htmlIsBlank,
+  replaceNewLines,
+} from './text/html';
+import { parseJSON } from './text/json';
+import { keepLanguage } from './text/multilang';
+import { roundToDecimals, scaleBytes, twoDigits } from './text/numbers';
+import { hasUnicode, hasUnicodeData, stripUnicode } from './text/unicode';
+import { safeDecodeURI, safeDecodeURIComponent } from './text/uri';
 
-/** Text, HTML and JSON. */
+// The language service gets this method with its next step.
+const currentLanguage = (): Promise<string> =>
+  (CoreLang.instance as unknown as { getCurrentLanguage(): Promise<string> }).getCurrentLanguage();
+
+/** Text, HTML and JSON. Each operation is described where it is defined. */
 @Injectable({ providedIn: 'root' })
-export class CoreTextUtilsProvider {}
+export class CoreTextUtilsProvider {
+  readonly convertToElement = convertToElement;
+  readonly decodeHTMLEntities = decodeHTMLEntities;
+  readonly htmlIsBlank = htmlIsBlank;
+  readonly hasHTMLTags = hasHTMLTags;
+  readonly cleanTags = cleanTags;
+  readonly replaceNewLines = replaceNewLines;
+  readonly countWords = countWords;
+
+  readonly escapeHTML = escapeHTML;
+  readonly decodeHTML = decodeHTML;
+  readonly s = escapeKeepingReferences;
+  readonly escapeForRegex = escapeForRegex;
+  readonly decodeURI = safeDecodeURI;
+  readonly decodeURIComponent = safeDecodeURIComponent;
+
+  readonly formatHtmlLines = formatHtmlLines;
+  readonly buildMessage = buildMessage;
+  readonly shortenText = shortenText;
+  readonly highlightText = highlightText;
+  readonly ucFirst = ucFirst;
+  readonly removeSpecialCharactersForFiles = removeSpecialCharactersForFiles;
+
+  readonly roundToDecimals = roundToDecimals;
+  readonly twoDigits = twoDigits;
+
+  readonly concatenatePaths = concatenatePaths;
+  readonly addEndingSlash = addEndingSlash;
+  readonly removeEndingSlash = removeEndingSlash;
+
+  readonly parseJSON = parseJSON;
+  readonly getErrorMessageFromError = getErrorMessageFromError;
+  readonly addTextToError = addTextToError;
+
+  readonly hasUnicode = hasUnicode;
+  readonly hasUnicodeData = hasUnicodeData;
+  readonly stripUnicode = stripUnicode;
+
+  /** A size as people read it: "1.5 KB". */
+  bytesToSize(bytes: number | undefined | null, precision?: number): string {
+    if (typeof bytes !== 'number' || !(bytes >= 0)) {
+      return Translate.instance.instant('core.notapplicable');
+    }
+    const { size, unit } = scaleBytes(bytes, precision);
+    return Translate.instance.instant('core.humanreadablesize', { size, unit: Translate.instance.instant(unit) });
+  }
+
+  /** The messages of several texts or failures, one below the other. Empty ones are left out. */
+  buildSeveralParagraphsMessage(paragraphs: readonly unknown[]): string {
+    return paragraphs
+      .map((paragraph) => getErrorMessageFromError(paragraph))
+      .filter((message) => !!message)
+      .reduce<string>((p1, p2) => (p1 ? Translate.instance.instant('core.twoparagraphs', { p1, p2 }) : (p2 ?? '')), '');
+  }
+
+  /** Keeps the parts of a site text that are written in the user's language. */
+  async treatMultilangTags(text: unknown): Promise<string> {
+    if (typeof text !== 'string' || !text) {
+      return '';
+    }
+    return keepLanguage(text, await currentLanguage());
+  }
+
+  /**
+   * A site text in the user's language; with `clean` reduced to its words, which are then safe to show as HTML.
+   */
+  async formatText(
+    text: string,
+    clean?: boolean,
+    singleLine?: boolean,
+    shortenLength = 0,
+    highlight?: string,
+  ): Promise<string> {
+    const treated = await this.treatMultilangTags(text);
+    if (clean) {
+      return formatAsPlain(treated, { singleLine, shortenLength, highlight });
+    }
+    const shown = shortenLength > 0 ? shortenText(treated, shortenLength) : treated;
+    return highlight ? highlightText(shown, highlight) : shown;
+  }
+}
