@@ -32,8 +32,9 @@ export interface SQLiteDatabaseConfig {
 }
 
 /** The device's SQLite. */
-export interface SQLitePlugin {
+export abstract class DeviceSQLite {
   /** Opens the database; makes it when there is none. */
-  create(config: SQLiteDatabaseConfig): Promise<SQLiteObject>;
-  deleteDatabase(config: SQLiteDatabaseConfig): Promise<unknown>;
+  abstract create(config: SQLiteDatabaseConfig): Promise<SQLiteObject>;
+
+  abstract deleteDatabase(config: SQLiteDatabaseConfig): Promise<unknown>;
 }

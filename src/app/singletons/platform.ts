@@ -21,6 +21,7 @@ import { DeviceNativeHttp } from '@/device/native-http';
 import { DeviceNetwork } from '@/device/network';
 import { DevicePush } from '@/device/push';
 import { DeviceQRScanner } from '@/device/qr-scanner';
+import { DeviceSQLite } from '@/device/sqlite';
 import { DeviceSplashScreen } from '@/device/splash-screen';
 import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
@@ -45,6 +46,7 @@ export class Network extends makeSingleton(DeviceNetwork) {}
 export class Push extends makeSingleton(DevicePush) {}
 export class QRScanner extends makeSingleton(DeviceQRScanner) {}
 export class SplashScreen extends makeSingleton(DeviceSplashScreen) {}
+export class SQLite extends makeSingleton(DeviceSQLite) {}
 export class StatusBar extends makeSingleton(DeviceStatusBar) {}
 export class WebIntent extends makeSingleton(DeviceWebIntent) {}
 export class WebView extends makeSingleton(DeviceWebView) {}

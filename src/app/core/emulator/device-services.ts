@@ -1,0 +1,63 @@
+import { AbstractType, FactoryProvider, InjectionToken, Type, inject } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
+import { DeviceClipboard } from '@/device/clipboard';
+import { DeviceDiagnostic } from '@/device/diagnostic';
+import { DeviceFileOpener } from '@/device/file-opener';
+import { DeviceGeolocation } from '@/device/geolocation';
+import { DeviceInAppBrowser } from '@/device/in-app-browser';
+import { DeviceInformation } from '@/device/information';
+import { DeviceKeyboard } from '@/device/keyboard';
+import { DeviceNativeHttp } from '@/device/native-http';
+import { DeviceNetwork } from '@/device/network';
+import { DevicePush } from '@/device/push';
+import { DeviceQRScanner } from '@/device/qr-scanner';
+import { DeviceSQLite } from '@/device/sqlite';
+import { DeviceSplashScreen } from '@/device/splash-screen';
+import { DeviceStatusBar } from '@/device/status-bar';
+import { DeviceWebIntent } from '@/device/web-intent';
+import { DeviceWebView } from '@/device/web-view';
+import { ClipboardMock } from './clipboard';
+import { FileOpenerMock } from './file-opener';
+import { GeolocationMock } from './geolocation';
+import { InAppBrowserMock } from './in-app-browser';
+import * as missing from './missing';
+import { NetworkMock } from './network';
+
+/**
+ * The device's own services, by their contract. A native app container provides them here, and nothing else changes:
+ * what it leaves out is served as in a browser.
+ */
+export const NATIVE_SERVICES = new InjectionToken<ReadonlyMap<AbstractType<unknown>, Type<unknown>>>(
+  'NATIVE_SERVICES',
+  { factory: () => new Map() },
+);
+
+function serve<Service>(contract: AbstractType<Service>, browser: Type<Service>): FactoryProvider {
+  return {
+    provide: contract,
+    useFactory: () => {
+      const native = inject(Platform).is('hybrid') ? inject(NATIVE_SERVICES).get(contract) : undefined;
+      return new (native ?? browser)();
+    },
+  };
+}
+
+/** Who serves each contract of `src/app/device`: the device itself inside a native app, the browser elsewhere. */
+export const DEVICE_SERVICES: FactoryProvider[] = [
+  serve(DeviceClipboard, ClipboardMock),
+  serve(DeviceFileOpener, FileOpenerMock),
+  serve(DeviceGeolocation, GeolocationMock),
+  serve(DeviceInAppBrowser, InAppBrowserMock),
+  serve(DeviceNetwork, NetworkMock),
+  serve(DeviceDiagnostic, missing.MissingDiagnostic),
+  serve(DeviceInformation, missing.MissingInformation),
+  serve(DeviceKeyboard, missing.MissingKeyboard),
+  serve(DeviceNativeHttp, missing.MissingNativeHttp),
+  serve(DevicePush, missing.MissingPush),
+  serve(DeviceQRScanner, missing.MissingQRScanner),
+  serve(DeviceSplashScreen, missing.MissingSplashScreen),
+  serve(DeviceSQLite, missing.MissingSQLite),
+  serve(DeviceStatusBar, missing.MissingStatusBar),
+  serve(DeviceWebIntent, missing.MissingWebIntent),
+  serve(DeviceWebView, missing.MissingWebView),
+];
