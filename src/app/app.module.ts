@@ -1,28 +1,48 @@
 import { provideHttpClient, withXhr } from '@angular/common/http';
-import { ApplicationRef, DoBootstrap, Injector, NgModule, inject } from '@angular/core';
+import { ApplicationRef, DoBootstrap, Injector, NgModule, inject, provideAppInitializer } from '@angular/core';
 import { BrowserModule } from '@angular/platform-browser';
-import { RouteReuseStrategy, RouterModule } from '@angular/router';
+import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { Platform } from '@ionic/angular/platform';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { CoreInitDelegate } from '@/services/init';
+import { CoreLangProvider } from '@/services/lang';
+import { TRANSLATIONS } from '@/services/lang/loader';
+import { CoreInit, CoreUpdateManager } from '@/singletons/companions';
 import { setSingletonsInjector } from '@/singletons/singleton';
+import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
 import { CORE_SERVICES } from './core-services';
 
+/** What the client consists of, and what happens at its start, in order. */
 @NgModule({
-  imports: [
-    BrowserModule,
-    RouterModule.forRoot([], { bindToComponentInputs: true, canceledNavigationResolution: 'computed' }),
-  ],
+  imports: [BrowserModule, AppRoutingModule],
   providers: [
     CORE_SERVICES,
+    TRANSLATIONS,
     provideIonicAngular({ mode: 'md', useSetInputAPI: true, hardwareBackButton: true }),
     provideHttpClient(withXhr()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+    // The first screen would show the keys of its texts for a moment.
+    provideAppInitializer(() => inject(CoreLangProvider).firstTexts),
   ],
 })
 export class AppModule implements DoBootstrap {
   constructor() {
+    const platform = inject(Platform);
+
+    // First of all: everything below uses companions.
     setSingletonsInjector(inject(Injector));
+
+    const init = CoreInit.instance;
+    init.registerProcess({
+      name: 'CorePlatformReady',
+      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 400,
+      blocking: true,
+      load: async () => void (await platform.ready()),
+    });
+    init.registerProcess(CoreUpdateManager.instance);
+    init.executeInitProcesses();
   }
 
   ngDoBootstrap(application: ApplicationRef): void {

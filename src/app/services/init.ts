@@ -1,5 +1,76 @@
 import { Injectable } from '@angular/core';
+import { CoreUtils } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
 
-/** The work done at start, in its order. */
+/** Work that must be done before the first working screen. It never asks the user anything. */
+export interface CoreInitHandler {
+  /** Unique; used in every log line. */
+  name: string;
+  /** Higher starts earlier. Features stay at or below MAX_RECOMMENDED_PRIORITY. */
+  priority?: number;
+  /** Whether everything after it waits until it has ended. */
+  blocking?: boolean;
+  load(): void | Promise<void>;
+}
+
+/** The work done at start, in its order. A step that fails is logged, and the start goes on. */
 @Injectable({ providedIn: 'root' })
-export class CoreInitDelegate {}
+export class CoreInitDelegate {
+  static readonly DEFAULT_PRIORITY = 100;
+  /** The client's own steps lie above it, so that those of features run after them. */
+  static readonly MAX_RECOMMENDED_PRIORITY = 600;
+
+  protected readonly initProcesses = new Map<string, CoreInitHandler>();
+  protected readonly logger = CoreLogger.getInstance('CoreInitDelegate');
+
+  private readonly readiness = Promise.withResolvers<void>();
+  private resolved = false;
+
+  /** Adds a step. The first one with a name stays; what comes after the start has begun doesn't run. */
+  registerProcess(handler: CoreInitHandler): void {
+    handler.priority ??= CoreInitDelegate.DEFAULT_PRIORITY;
+
+    if (this.initProcesses.has(handler.name)) {
+      this.logger.log(`Process '${handler.name}' already registered.`);
+      return;
+    }
+    this.logger.log(`Registering process '${handler.name}'.`);
+    this.initProcesses.set(handler.name, handler);
+  }
+
+  /** Starts the steps, highest priority first. Only for the root module. */
+  executeInitProcesses(): void {
+    const steps = [...this.initProcesses.values()]
+      .sort((first, second) => priorityOf(second) - priorityOf(first))
+      .map((handler) => ({ function: () => this.execute(handler), blocking: !!handler.blocking }));
+
+    const finish = (): void => {
+      this.resolved = true;
+      this.readiness.resolve();
+    };
+    CoreUtils.instance.executeOrderedPromises(steps).then(finish, finish);
+  }
+
+  /** Whether every step has ended. */
+  isReady(): boolean {
+    return this.resolved;
+  }
+
+  /** Completes when every step has ended. Never fails. */
+  ready(): Promise<void> {
+    return this.readiness.promise;
+  }
+
+  protected async execute(handler: CoreInitHandler): Promise<void> {
+    this.logger.debug(`Executing init process '${handler.name}'`);
+    try {
+      await handler.load();
+    } catch (error) {
+      this.logger.error(`Error while calling the init process '${handler.name}'. ${String(error)}`);
+    }
+  }
+}
+
+function priorityOf(handler: CoreInitHandler): number {
+  return handler.priority ?? CoreInitDelegate.DEFAULT_PRIORITY;
+}

@@ -1,0 +1,209 @@
+import { CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreLogger } from '@/singletons/logger';
+
+/** What the registries need of the sites manager. */
+interface CurrentSite {
+  getCurrentSiteId(): string;
+  getCurrentSite(): SiteFeatures | undefined;
+  isLoggedIn(): boolean;
+}
+
+const sites = (): CurrentSite => CoreSites.instance as unknown as CurrentSite;
+
+/** What every handler of a registry offers. */
+export interface CoreDelegateHandler {
+  /** Unique in its registry. */
+  name: string;
+  /** Whether the handler works on the current site. A failure counts as no. */
+  isEnabled(): boolean | Promise<boolean>;
+}
+
+/** The function that a handler has under a name. */
+type HandlerFunction<Handler, Name extends keyof Handler> = Extract<
+  NonNullable<Handler[Name]>,
+  (...params: never[]) => unknown
+>;
+
+/** What a site tells a registry. */
+interface SiteFeatures {
+  isFeatureDisabled(name: string): boolean;
+}
+
+/**
+ * The base of every handler registry: features register handlers, and the place that shows them asks the registry.
+ * Which of them are enabled is found out again whenever the situation of the site changes.
+ */
+export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHandler> {
+  protected readonly logger: CoreLogger;
+
+  /** All handlers, and those that work on the current site, by their key. */
+  protected readonly handlers = new Map<string, Handler>();
+  protected readonly enabledHandlers = new Map<string, Handler>();
+
+  /** The property that holds a handler's key. */
+  protected readonly handlerNameProperty: string = 'name';
+
+  /** A site disables a handler by this prefix and the handler's name. */
+  protected readonly featurePrefix?: string;
+
+  /** Answers for handlers that are missing or lack a function. */
+  protected readonly defaultHandler?: Handler;
+
+  /** Whether the enabled handlers have been found out at least once. */
+  handlersInitialized = false;
+  /** Completes when they have. */
+  readonly handlersInitPromise: Promise<void>;
+
+  protected lastUpdateHandlersStart = 0;
+  /** Checks under way, by site and name of handler: a handler is never asked twice at once. */
+  protected readonly updatePromises = new Map<string, Map<string, Promise<void>>>();
+
+  private readonly handlersInitResolve: () => void;
+
+  constructor(delegateName: string, listenSiteEvents = true) {
+    this.logger = CoreLogger.getInstance(delegateName);
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.handlersInitPromise = promise;
+    this.handlersInitResolve = resolve;
+
+    if (listenSiteEvents) {
+      CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.SITE_UPDATED, CoreEvents.SITE_PLUGINS_LOADED], () => {
+        void this.updateHandlers();
+      });
+    }
+  }
+
+  /** Returns false, and keeps the first handler, when the key is taken. The handler is enabled by the next update. */
+  registerHandler(handler: Handler): boolean {
+    const key = this.getHandlerKey(handler);
+    if (this.handlers.has(key)) {
+      this.logger.log(`Handler '${key}' already registered`);
+      return false;
+    }
+
+    this.logger.log(`Registered handler '${key}'`);
+    this.handlers.set(key, handler);
+    return true;
+  }
+
+  getHandler(handlerName: string, enabled = false): Handler | undefined {
+    return (enabled ? this.enabledHandlers : this.handlers).get(handlerName);
+  }
+
+  /** The name of the enabled handler with a key; empty when there is none. */
+  getHandlerName(name: string): string {
+    return this.enabledHandlers.get(name)?.name ?? '';
+  }
+
+  hasHandler(name: string, enabled = false): boolean {
+    return (enabled ? this.enabledHandlers : this.handlers).has(name);
+  }
+
+  hasFunction(handlerName: string, fnName: keyof Handler & string, onlyEnabled = true): boolean {
+    return typeof this.getHandler(handlerName, onlyEnabled)?.[fnName] === 'function';
+  }
+
+  /** Finds out again which handlers are enabled. */
+  async updateHandlers(): Promise<void> {
+    const now = Date.now();
+    this.logger.debug('Updating handlers for current site.');
+    this.lastUpdateHandlersStart = now;
+
+    await Promise.all([...this.handlers.values()].map((handler) => this.updateHandler(handler)));
+
+    // Updates may end out of order: only the latest one may publish.
+    if (this.isLastUpdateCall(now)) {
+      this.handlersInitialized = true;
+      this.handlersInitResolve();
+      this.updateData();
+    }
+  }
+
+  /** Finds out again whether one handler is enabled. */
+  updateHandler(handler: Handler): Promise<void> {
+    const siteId = sites().getCurrentSiteId();
+    let siteUpdates = this.updatePromises.get(siteId);
+    if (!siteUpdates) {
+      siteUpdates = new Map();
+      this.updatePromises.set(siteId, siteUpdates);
+    }
+
+    let update = siteUpdates.get(handler.name);
+    if (!update) {
+      update = this.checkHandler(handler, siteId).finally(() => siteUpdates.delete(handler.name));
+      siteUpdates.set(handler.name, update);
+    }
+    return update;
+  }
+
+  isLastUpdateCall(time: number): boolean {
+    return !this.lastUpdateHandlersStart || time === this.lastUpdateHandlersStart;
+  }
+
+  isFeatureDisabled(handler: Handler, site?: SiteFeatures): boolean {
+    return this.featurePrefix !== undefined && !!site?.isFeatureDisabled(this.featurePrefix + handler.name);
+  }
+
+  /** Called when the enabled handlers are known, for what a registry derives from them. */
+  updateData(): void {
+    // Nothing to derive here.
+  }
+
+  /** Calls a function of an enabled handler, or else of the default handler. Gives nothing when neither has it. */
+  protected executeFunctionOnEnabled<Name extends keyof Handler & string>(
+    handlerName: string,
+    fnName: Name,
+    params?: Parameters<HandlerFunction<Handler, Name>>,
+  ): ReturnType<HandlerFunction<Handler, Name>> | undefined {
+    return this.execute(this.enabledHandlers.get(handlerName), fnName, params);
+  }
+
+  /** The same with any registered handler, enabled or not. */
+  protected executeFunction<Name extends keyof Handler & string>(
+    handlerName: string,
+    fnName: Name,
+    params?: Parameters<HandlerFunction<Handler, Name>>,
+  ): ReturnType<HandlerFunction<Handler, Name>> | undefined {
+    return this.execute(this.handlers.get(handlerName), fnName, params);
+  }
+
+  protected execute<Name extends keyof Handler & string>(
+    handler: Handler | undefined,
+    fnName: Name,
+    params?: Parameters<HandlerFunction<Handler, Name>>,
+  ): ReturnType<HandlerFunction<Handler, Name>> | undefined {
+    const owner = [handler, this.defaultHandler].find((candidate) => candidate?.[fnName]);
+    if (!owner) {
+      return undefined;
+    }
+    const call = owner[fnName] as (...params: unknown[]) => ReturnType<HandlerFunction<Handler, Name>>;
+    return call.apply(owner, params ?? []);
+  }
+
+  private async checkHandler(handler: Handler, siteId: string): Promise<void> {
+    let enabled = false;
+    try {
+      enabled =
+        sites().isLoggedIn() &&
+        !this.isFeatureDisabled(handler, sites().getCurrentSite()) &&
+        (await handler.isEnabled());
+    } catch (error) {
+      this.logger.debug(`Handler '${handler.name}' could not tell whether it is enabled`, error);
+    }
+
+    if (sites().getCurrentSiteId() !== siteId) {
+      return; // The answer is about a site that was left meanwhile.
+    }
+    if (enabled) {
+      this.enabledHandlers.set(this.getHandlerKey(handler), handler);
+    } else {
+      this.enabledHandlers.delete(this.getHandlerKey(handler));
+    }
+  }
+
+  private getHandlerKey(handler: Handler): string {
+    const key = (handler as unknown as Record<string, unknown>)[this.handlerNameProperty];
+    return typeof key === 'string' && key ? key : handler.name;
+  }
+}

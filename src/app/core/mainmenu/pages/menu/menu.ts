@@ -1,0 +1,18 @@
+import { Component } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+
+/** What a signed-in user sees first. */
+@Component({
+  selector: 'page-core-mainmenu',
+  imports: [IonContent, IonHeader, IonTitle, IonToolbar],
+  template: `
+    <ion-header>
+      <ion-toolbar><ion-title>Campus</ion-title></ion-toolbar>
+    </ion-header>
+    <ion-content />
+  `,
+})
+export class CoreMainMenuPage {}

@@ -1,0 +1,23 @@
+import { Injectable, inject } from '@angular/core';
+import { Router, UrlTree } from '@angular/router';
+import { CoreInit } from '@/singletons/companions';
+
+/** Opens the main menu to those who are signed in, once the start is over. */
+@Injectable({ providedIn: 'root' })
+export class AuthGuard {
+  private readonly router = inject(Router);
+
+  canActivate(): Promise<true | UrlTree> {
+    return this.guard();
+  }
+
+  canLoad(): Promise<true | UrlTree> {
+    return this.guard();
+  }
+
+  protected async guard(): Promise<true | UrlTree> {
+    await CoreInit.instance.ready();
+
+    return this.router.parseUrl('/login');
+  }
+}
