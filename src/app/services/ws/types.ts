@@ -1,3 +1,6 @@
+import type { DeviceFileEntry } from '@/device/file';
+import type { DeviceTransferProgress } from '@/device/file-transfer';
+
 /** The arguments of a web-service function. */
 export type CoreWSArguments = object;
 
@@ -46,15 +49,14 @@ export interface CoreWSHttpResponse<Body = unknown> {
   url: string;
 }
 
-/** How far a transfer is. */
-export interface CoreWSProgress {
-  loaded: number;
-  /** 0 or absent when the size is unknown. */
-  total?: number;
-  lengthComputable?: boolean;
-}
+export type CoreWSProgressCallback = (progress: DeviceTransferProgress) => void;
 
-export type CoreWSProgressCallback = (event: CoreWSProgress) => void;
+/** A stored file, and where and with which extension it was stored in the end. */
+export type CoreWSDownloadResult = DeviceFileEntry & {
+  /** Relative to the app's file area. */
+  path: string;
+  extension: string;
+};
 
 export interface CoreWSUploadOptions {
   /** "draft" when absent. */

@@ -1,0 +1,467 @@
+/* eslint-disable @typescript-eslint/no-unused-vars -- signatures first */
+import type {
+  CoreWSArguments,
+  CoreWSProgressCallback,
+  CoreWSUploadOptions,
+  CoreWSUploadedFile,
+} from '@/services/ws/types';
+import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
+import { CoreDB, CoreFile, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreLogger } from '@/singletons/logger';
+import { CoreError } from './errors';
+import type {
+  CoreSiteConfigMap,
+  CoreSiteInfoRecord,
+  CoreSiteLocalMobileCheck,
+  CoreSitePublicConfigRecord,
+  CoreSiteRequestPreSets,
+} from './site/types';
+import { MINIMUM_TAVLIN_VERSION, isVersionGreaterEqualThan } from './site/versions';
+import type { SQLiteDB } from './sqlitedb';
+
+export type * from './site/types';
+
+/** Device-local settings of one site and user; they never go to the server. */
+export const CONFIG_TABLE = 'core_site_config';
+export const WS_CACHE_TABLE = 'wscache_2';
+
+/**
+ * One site as one user sees it. Everything that the client asks of a site goes through here: `read` to fetch, `write`
+ * to change. The sites manager keeps one object per stored site; use that one, since a renewed token reaches only it.
+ */
+export class CoreSite {
+  // How often the data behind an answer changes, for `updateFrequency` of a request.
+  static readonly FREQUENCY_USUALLY = 0;
+  static readonly FREQUENCY_OFTEN = 1;
+  static readonly FREQUENCY_SOMETIMES = 2;
+  static readonly FREQUENCY_RARELY = 3;
+
+  /** The oldest release of the platform that the client supports. */
+  static readonly MINIMUM_TAVLIN_VERSION = MINIMUM_TAVLIN_VERSION;
+
+  /** Whether texts lose the characters that the site's database cannot store. */
+  cleanUnicode = false;
+
+  protected oauthId?: number | null;
+  protected offlineDisabled = false;
+  protected db?: SQLiteDB;
+
+  protected readonly logger = CoreLogger.getInstance('CoreSite');
+
+  constructor(
+    public id: string | undefined,
+    public siteUrl: string,
+    public token?: string,
+    public infos?: CoreSiteInfoRecord,
+    public privateToken?: string,
+    public config?: CoreSiteConfigMap,
+    public loggedOut = false,
+  ) {
+    this.setInfo(infos);
+    this.calculateOfflineDisabled();
+    if (this.id) {
+      this.initDB();
+    }
+  }
+
+  // Who this is
+
+  getId(): string {
+    if (!this.id) {
+      throw new CoreError("This site doesn't have an ID");
+    }
+    return this.id;
+  }
+
+  setId(id: string): void {
+    this.id = id;
+    this.initDB();
+  }
+
+  protected initDB(): void {
+    this.db = CoreDB.instance.getDB(databaseName(this.getId()));
+  }
+
+  getURL(): string {
+    return this.siteUrl;
+  }
+
+  getToken(): string {
+    if (!this.token) {
+      throw new CoreError("This site doesn't have a token");
+    }
+    return this.token;
+  }
+
+  setToken(token: string): void {
+    this.token = token;
+  }
+
+  getPrivateToken(): string | undefined {
+    return this.privateToken;
+  }
+
+  setPrivateToken(privateToken: string): void {
+    this.privateToken = privateToken;
+  }
+
+  getInfo(): CoreSiteInfoRecord | undefined {
+    return this.infos;
+  }
+
+  setInfo(infos?: CoreSiteInfoRecord): void {
+    this.infos = infos;
+    if (infos?.functions) {
+      // Without a prototype: "constructor" is no function of a site.
+      infos.functionsByName = Object.assign(
+        Object.create(null),
+        Object.fromEntries(infos.functions.map((entry) => [entry.name, entry])),
+      );
+    }
+  }
+
+  hasDb(): boolean {
+    return !!this.db;
+  }
+
+  getDb(): SQLiteDB {
+    if (!this.db) {
+      throw new CoreError("Site DB doesn't exist");
+    }
+    return this.db;
+  }
+
+  getUserId(): number {
+    if (!this.infos) {
+      throw new CoreError('Site info could not be fetched.');
+    }
+    return this.infos.userid;
+  }
+
+  getSiteHomeId(): number {
+    return this.infos?.siteid || 1;
+  }
+
+  getSiteName(): string {
+    return CoreConstants.CONFIG.sitename || this.infos?.sitename || '';
+  }
+
+  isLoggedOut(): boolean {
+    return !!this.loggedOut;
+  }
+
+  setLoggedOut(loggedOut: boolean): void {
+    this.loggedOut = !!loggedOut;
+  }
+
+  /** The identity provider that the user signed in with. */
+  getOAuthId(): number | null | undefined {
+    return this.oauthId;
+  }
+
+  setOAuthId(oauthId?: number | null): void {
+    this.oauthId = oauthId;
+  }
+
+  isOAuth(): boolean {
+    return this.oauthId !== null && this.oauthId !== undefined;
+  }
+
+  // What the site offers
+
+  wsAvailable(method: string, checkPrefix = true): boolean {
+    const functions = this.infos?.functionsByName;
+    return !!functions?.[method] || (checkPrefix && this.wsAvailable(`${CoreConstants.WS_PREFIX}${method}`, false));
+  }
+
+  canAccessMyFiles(): boolean {
+    return !!this.infos && (this.infos.usercanmanageownfiles === undefined || !!this.infos.usercanmanageownfiles);
+  }
+
+  canDownloadFiles(): boolean {
+    return !!this.infos?.downloadfiles && this.infos.downloadfiles > 0;
+  }
+
+  canUploadFiles(): boolean {
+    return !!this.infos?.uploadfiles && this.infos.uploadfiles > 0;
+  }
+
+  canUseAdvancedFeature(featureName: string, whenUndefined = true): boolean {
+    const feature = this.infos?.advancedfeatures?.find((entry) => entry.name === featureName);
+    return feature ? Number(feature.value) !== 0 : whenUndefined;
+  }
+
+  /** In a list the last release is the highest; each one before it counts only until the next major release. */
+  isVersionGreaterEqualThan(versions: string | string[]): boolean {
+    return !!this.infos?.version && isVersionGreaterEqualThan(Number(this.infos.version), versions);
+  }
+
+  // Settings of the site
+
+  /** All settings, or the value of one. They are those of the last refresh. */
+  getStoredConfig(): CoreSiteConfigMap | undefined;
+  getStoredConfig(name: string): string | undefined;
+  getStoredConfig(name?: string): CoreSiteConfigMap | string | undefined {
+    return name ? this.config?.[name] : this.config;
+  }
+
+  setConfig(config?: CoreSiteConfigMap): void {
+    if (config) {
+      throw new Error('not written yet');
+    }
+    this.config = config;
+    this.calculateOfflineDisabled();
+  }
+
+  /** Asks the site. The answer isn't kept: the sites manager does that. */
+  getConfig(name?: undefined, ignoreCache?: boolean): Promise<CoreSiteConfigMap>;
+  getConfig(name: string, ignoreCache?: boolean): Promise<string>;
+  async getConfig(name?: string, ignoreCache?: boolean): Promise<CoreSiteConfigMap | string> {
+    const preSets: CoreSiteRequestPreSets = { cacheKey: this.getConfigCacheKey() };
+    if (ignoreCache) {
+      preSets.getFromCache = false;
+      preSets.emergencyCache = false;
+    }
+    const { settings } = await this.read<{ settings: { name: string; value: string }[] }>(
+      'tool_mobile_get_config',
+      {},
+      preSets,
+    );
+    if (!name) {
+      return Object.fromEntries(settings.map((setting) => [setting.name, setting.value]));
+    }
+    const setting = settings.find((entry) => entry.name === name);
+    if (!setting) {
+      throw new CoreError(`Site config not found: ${name}`);
+    }
+    return setting.value;
+  }
+
+  protected getConfigCacheKey(): string {
+    return 'tool_mobile_get_config';
+  }
+
+  async invalidateConfig(): Promise<void> {
+    await this.invalidateWsCacheForKey(this.getConfigCacheKey());
+  }
+
+  /** Whether the site's administrator switched a feature off in the app. */
+  isFeatureDisabled(name: string): boolean {
+    const features = this.config?.tool_mobile_disabledfeatures;
+    return !!features && features.split(',').includes(name);
+  }
+
+  protected calculateOfflineDisabled(): void {
+    this.offlineDisabled = this.isFeatureDisabled('NoDelegate_CoreOffline');
+  }
+
+  /** Nothing of such a site is kept for the time without a network. */
+  isOfflineDisabled(): boolean {
+    return this.offlineDisabled;
+  }
+
+  // Requests
+
+  /** Asks the site itself who the user is and what it offers. */
+  async fetchSiteInfo(): Promise<CoreSiteInfoRecord> {
+    // The site may have learnt to store all characters.
+    this.cleanUnicode = false;
+    return this.read('core_webservice_get_site_info', {}, { getFromCache: false, saveToCache: false, skipQueue: true });
+  }
+
+  /** Fetches data. A fresh answer comes from the cache; without a network or when the call fails, an old one may too. */
+  read<Reply = unknown>(method: string, data?: CoreWSArguments, preSets: CoreSiteRequestPreSets = {}): Promise<Reply> {
+    preSets.getFromCache ??= true;
+    preSets.saveToCache ??= true;
+    preSets.reusePending ??= true;
+    return this.request<Reply>(method, data, preSets);
+  }
+
+  /** Changes something. Never answered from the cache: when it completes, the site has done it. */
+  write<Reply = unknown>(method: string, data?: CoreWSArguments, preSets: CoreSiteRequestPreSets = {}): Promise<Reply> {
+    preSets.getFromCache ??= false;
+    preSets.saveToCache ??= false;
+    preSets.emergencyCache ??= false;
+    return this.request<Reply>(method, data, preSets);
+  }
+
+  /** The road behind `read` and `write`, with only the options that are given. */
+  request<Reply = unknown>(
+    method: string,
+    data?: CoreWSArguments,
+    preSets: CoreSiteRequestPreSets = {},
+  ): Promise<Reply> {
+    throw new Error('not written yet');
+  }
+
+  /** Uploads one file into a draft area. */
+  uploadFile(
+    filePath: string,
+    options: CoreWSUploadOptions,
+    onProgress?: CoreWSProgressCallback,
+    signal?: AbortSignal,
+  ): Promise<CoreWSUploadedFile> {
+    options.fileArea ||= 'draft';
+    const preSets = { siteUrl: this.siteUrl, wsToken: this.token ?? '' };
+    return CoreWS.instance.uploadFile(filePath, options, preSets, onProgress, signal);
+  }
+
+  // Cached answers
+
+  /** Nothing stays fresh. The entries themselves remain, for the time without a network. */
+  invalidateWsCache(): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  invalidateWsCacheForKey(key: string): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  invalidateMultipleWsCacheForKey(keys: string[]): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  invalidateWsCacheForKeyStartingWith(prefix: string): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  deleteComponentFromCache(component: string, componentId?: number): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  /** In bytes; null when nothing is stored. */
+  getComponentCacheSize(component: string, componentId?: number): Promise<number | null> {
+    throw new Error('not written yet');
+  }
+
+  /** In bytes; null when nothing is stored. */
+  getCacheUsage(): Promise<number | null> {
+    throw new Error('not written yet');
+  }
+
+  // Device-local settings
+
+  async getLocalSiteConfig<Value extends string | number>(name: string, defaultValue?: Value): Promise<Value> {
+    try {
+      return (await this.getDb().getRecord<{ value: Value }>(CONFIG_TABLE, { name })).value;
+    } catch (error) {
+      if (defaultValue === undefined) {
+        throw error;
+      }
+      return defaultValue;
+    }
+  }
+
+  async setLocalSiteConfig(name: string, value: string | number): Promise<void> {
+    await this.getDb().insertRecord(CONFIG_TABLE, { name, value });
+  }
+
+  async deleteSiteConfig(name: string): Promise<void> {
+    await this.getDb().deleteRecords(CONFIG_TABLE, { name });
+  }
+
+  // Storage
+
+  async deleteDB(): Promise<void> {
+    await CoreDB.instance.deleteDB(databaseName(this.getId()));
+  }
+
+  async deleteFolder(): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  /** The files of the site on this device, in bytes. */
+  async getSpaceUsage(): Promise<number> {
+    throw new Error('not written yet');
+  }
+
+  /** Files and cached answers, in bytes. */
+  async getTotalUsage(): Promise<number> {
+    const [files, cache] = await Promise.all([this.getSpaceUsage(), this.getCacheUsage()]);
+    return files + (cache ?? 0);
+  }
+
+  // Addresses
+
+  getDocsUrl(page?: string): Promise<string> {
+    throw new Error('not written yet');
+  }
+
+  createSiteUrl(path: string, params?: Record<string, unknown>, anchor?: string): string {
+    throw new Error('not written yet');
+  }
+
+  /** Whether the address is a page or a file of this site. */
+  containsUrl(url?: string): boolean {
+    throw new Error('not written yet');
+  }
+
+  /** The address to download a file of the site from. It holds a secret: never show or log it. */
+  fixPluginfileURL(url: string): string {
+    throw new Error('not written yet');
+  }
+
+  /** Whether the site serves files by the user's access key. */
+  checkTokenPluginFile(url: string): Promise<boolean> {
+    throw new Error('not written yet');
+  }
+
+  /** Like `fixPluginfileURL`, once it is known which way the site serves files. */
+  checkAndFixPluginfileURL(url: string): Promise<string> {
+    throw new Error('not written yet');
+  }
+
+  /** An address that signs the user in and goes on to the given one; the given one itself when that isn't possible. */
+  getAutoLoginUrl(url: string, showModal = true): Promise<string> {
+    throw new Error('not written yet');
+  }
+
+  openInAppWithAutoLogin(
+    url: string,
+    options?: InAppBrowserOptions,
+    alertMessage?: string,
+  ): Promise<InAppBrowserWindow | undefined> {
+    throw new Error('not written yet');
+  }
+
+  openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  openInAppWithAutoLoginIfSameSite(
+    url: string,
+    options?: InAppBrowserOptions,
+    alertMessage?: string,
+  ): Promise<InAppBrowserWindow | undefined> {
+    throw new Error('not written yet');
+  }
+
+  openInBrowserWithAutoLoginIfSameSite(url: string, alertMessage?: string): Promise<void> {
+    throw new Error('not written yet');
+  }
+
+  // What the site says before anyone signs in
+
+  /** Also takes over the address that the site gives itself. */
+  getPublicConfig(): Promise<CoreSitePublicConfigRecord> {
+    throw new Error('not written yet');
+  }
+
+  checkLocalMobilePlugin(): Promise<CoreSiteLocalMobileCheck> {
+    throw new Error('not written yet');
+  }
+
+  checkIfAppUsesLocalMobile(): boolean {
+    throw new Error('not written yet');
+  }
+
+  /** Completes only when the extension is there and this user's token doesn't belong to it. */
+  checkIfLocalMobileInstalledAndNotUsed(): Promise<void> {
+    throw new Error('not written yet');
+  }
+}
+
+function databaseName(siteId: string): string {
+  return `Site-${siteId}`;
+}

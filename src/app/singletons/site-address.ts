@@ -1,0 +1,23 @@
+import { addEndingSlash } from './paths';
+
+function parseWebAddress(address: string): URL | null {
+  const withScheme = /^[a-z][a-z\d+.-]*:/i.test(address) && !/^[^/]+:\d/.test(address) ? address : `https://${address}`;
+  const url = URL.parse(withScheme);
+  return url && /^https?:$/.test(url.protocol) ? url : null;
+}
+
+/**
+ * Whether a page or file belongs to the site at an address. The scheme may differ, and so may a leading "www.". Compare
+ * addresses only this way: texts that merely look alike would hand the site's secrets to a stranger.
+ */
+export function isPartOfSite(address: string, siteAddress: string): boolean {
+  const page = parseWebAddress(address);
+  const site = parseWebAddress(siteAddress);
+  const host = (url: URL): string => url.host.replace(/^www\./, '');
+  return (
+    !!page &&
+    !!site &&
+    host(page) === host(site) &&
+    addEndingSlash(page.pathname).startsWith(addEndingSlash(site.pathname))
+  );
+}
