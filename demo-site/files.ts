@@ -1,0 +1,194 @@
+import { createHash } from 'node:crypto';
+import type { Content } from './content.ts';
+import { bytes } from './content.ts';
+import { missingRecord } from './errors.ts';
+import { landscape, portrait } from './pictures.ts';
+import type { SchoolFile } from './school/courses.ts';
+import type { Person } from './school/people.ts';
+import { context, SYSTEM_CONTEXT } from './school/school.ts';
+import type { World } from './world.ts';
+
+/** Where the files of one text or activity lie. */
+export interface FileArea {
+  readonly contextId: number;
+  readonly component: string;
+  readonly area: string;
+  /** Stands in the address only when there is one. */
+  readonly itemId?: number;
+}
+
+export interface StoredFile extends FileArea {
+  /** Folders begin and end with "/". */
+  readonly path: string;
+  readonly name: string;
+  readonly type: string;
+  readonly changed: number;
+  readonly content: () => Content;
+  readonly withoutLength?: true;
+  readonly author?: string;
+  readonly license?: string;
+}
+
+const TYPES: Readonly<Record<string, string>> = {
+  txt: 'text/plain',
+  html: 'text/html',
+  css: 'text/css',
+  js: 'text/javascript',
+  json: 'application/json',
+  csv: 'text/csv',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  svg: 'image/svg+xml',
+  pdf: 'application/pdf',
+  zip: 'application/zip',
+  wav: 'audio/wav',
+  mp3: 'audio/mp3',
+  ogg: 'audio/ogg',
+  m4a: 'audio/mp4',
+  webm: 'video/webm',
+  mp4: 'video/mp4',
+  docx: 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+  xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+};
+
+export function typeOf(name: string): string {
+  return TYPES[/\.([^.]+)$/.exec(name.toLowerCase())?.[1] ?? ''] ?? 'document/unknown';
+}
+
+/** The part of a file's address that follows "pluginfile.php". */
+export function filePath(file: StoredFile): string {
+  const names = [file.contextId, file.component, file.area, ...(file.itemId === undefined ? [] : [file.itemId])];
+  return `/${[...names, ...file.path.split('/').filter(Boolean), file.name].map(encodeURIComponent).join('/')}`;
+}
+
+export function fileUrl(root: string, file: StoredFile): string {
+  return `${root}/webservice/pluginfile.php${filePath(file)}`;
+}
+
+/** A file as the web services describe it. */
+export function fileRecord(root: string, file: StoredFile) {
+  return {
+    filename: file.name,
+    filepath: file.path,
+    filesize: file.content().size,
+    fileurl: fileUrl(root, file),
+    timemodified: file.changed,
+    mimetype: file.type,
+    isexternalfile: false,
+  };
+}
+
+const pictures = new Map<string, Content>();
+
+function drawn(key: string, make: () => Buffer): () => Content {
+  return () => {
+    let content = pictures.get(key);
+    if (!content) pictures.set(key, (content = bytes(make())));
+    return content;
+  };
+}
+
+/** All files of a site, found by their address. */
+export class FileStore {
+  private readonly files = new Map<string, StoredFile>();
+  private readonly world: World;
+
+  constructor(world: World) {
+    this.world = world;
+    for (const person of world.accounts.people) if (person.hasPicture) this.addPortrait(person);
+    for (const course of world.school.courses) {
+      const contextId = context.course(course.id);
+      if (course.hasPicture) {
+        const content = drawn(`course${course.id}`, () => landscape(course.id));
+        this.add({ contextId, component: 'course', area: 'overviewfiles' }, { path: '/', name: 'course.png', content });
+      }
+      for (const section of course.sections) {
+        for (const [, name] of section.summary.matchAll(/@@PLUGINFILE@@\/([\w.]+\.png)/g)) {
+          const content = drawn(`section${section.id}`, () => landscape(section.id));
+          this.add(
+            { contextId, component: 'course', area: 'section', itemId: section.id },
+            { path: '/', name, content },
+          );
+        }
+        for (const activity of section.activities) {
+          const place = { contextId: context.activity(activity.id), component: `mod_${activity.type}` };
+          for (const file of activity.introFiles) this.add({ ...place, area: 'intro' }, file, activity.changed);
+          for (const file of activity.files) this.add({ ...place, area: 'content', itemId: 0 }, file, activity.changed);
+        }
+      }
+    }
+    const logo = drawn('logo', () => landscape(3, 320, 120));
+    this.add(
+      { contextId: SYSTEM_CONTEXT, component: 'core_admin', area: 'logo', itemId: 0 },
+      { path: '/', name: 'logo.png', content: logo },
+    );
+  }
+
+  add(
+    area: FileArea,
+    file: SchoolFile,
+    changed = this.world.now(),
+    more: Pick<StoredFile, 'author' | 'license'> = {},
+  ): StoredFile {
+    const stored = { ...area, ...file, ...more, type: file.type ?? typeOf(file.name), changed };
+    this.files.set(decodeURIComponent(filePath(stored)), stored);
+    return stored;
+  }
+
+  addPortrait(person: Person): void {
+    const area = { contextId: context.person(person.id), component: 'user', area: 'icon' };
+    for (const [name, size] of [
+      ['f1.png', 100],
+      ['f2.png', 35],
+      ['f3.png', 512],
+    ] as const) {
+      this.add(area, {
+        path: '/',
+        name,
+        content: drawn(`person${person.id}-${size}`, () => portrait(person.id, size)),
+      });
+    }
+  }
+
+  remove(file: StoredFile): void {
+    this.files.delete(decodeURIComponent(filePath(file)));
+  }
+
+  /** By the decoded address after "pluginfile.php". */
+  find(path: string): StoredFile {
+    const file = this.files.get(path);
+    if (!file) throw missingRecord('the file');
+    return file;
+  }
+
+  list(area: FileArea): StoredFile[] {
+    return [...this.files.values()].filter(
+      (file) =>
+        file.contextId === area.contextId &&
+        file.component === area.component &&
+        file.area === area.area &&
+        file.itemId === area.itemId,
+    );
+  }
+
+  /** Moves the files of a person's draft to the place they were written for. */
+  adoptDraft(person: Person, draftId: number, area: FileArea): StoredFile[] {
+    const draft = this.list({
+      contextId: context.person(person.id),
+      component: 'user',
+      area: 'draft',
+      itemId: draftId,
+    });
+    for (const old of this.list(area)) this.remove(old);
+    return draft.map((file) => this.add(area, file, file.changed, file));
+  }
+}
+
+export function etag(file: StoredFile): string {
+  return `"${createHash('md5')
+    .update(`${filePath(file)}|${file.changed}|${file.content().size}`)
+    .digest('hex')}"`;
+}

@@ -1,0 +1,57 @@
+import { missingCapability } from '../errors.ts';
+import { define } from '../registry.ts';
+import { int, optional } from '../schema.ts';
+import type { Course, Group } from '../school/courses.ts';
+
+function groupRecord(course: Course, group: Group) {
+  return {
+    id: group.id,
+    name: group.name,
+    description: group.description,
+    descriptionformat: 1,
+    idnumber: '',
+    courseid: course.id,
+  };
+}
+
+define('core_group_get_activity_groupmode', { cmid: int }, ({ cmid }, { world, person }) => ({
+  groupmode: world.school.open(person, cmid).groupMode,
+  warnings: [],
+}));
+
+define(
+  'core_group_get_activity_allowed_groups',
+  { cmid: int, userid: optional(int, 0) },
+  ({ cmid, userid }, { world, person }) => {
+    const { school, rights, accounts } = world;
+    const activity = school.open(person, cmid);
+    const course = school.course(activity.courseId);
+    const whose = (userid && accounts.byId(userid)) || person;
+    if (whose !== person && !school.teaches(person, course)) throw missingCapability('course:managegroups');
+    const all = rights.has(whose, 'site:accessallgroups', course) || activity.groupMode === 2;
+    const groups = activity.groupMode ? course.groups.filter((group) => all || group.members.has(whose.id)) : [];
+    return {
+      groups: groups.map((group) => groupRecord(course, group)),
+      canaccessallgroups: rights.has(whose, 'site:accessallgroups', course),
+      warnings: [],
+    };
+  },
+);
+
+define(
+  'core_group_get_course_user_groups',
+  { courseid: optional(int, 0), userid: optional(int, 0), groupingid: optional(int, 0) },
+  ({ courseid, userid }, { world, person }) => {
+    const { school, accounts } = world;
+    const whose = (userid && accounts.byId(userid)) || person;
+    const courses = courseid ? [school.enter(person, courseid)] : school.coursesOf(whose);
+    if (whose !== person && !courses.every((course) => school.teaches(person, course)))
+      throw missingCapability('course:managegroups');
+    return {
+      groups: courses.flatMap((course) =>
+        course.groups.filter((group) => group.members.has(whose.id)).map((group) => groupRecord(course, group)),
+      ),
+      warnings: [],
+    };
+  },
+);

@@ -1,0 +1,159 @@
+import type { Content } from '../content.ts';
+import type { Role } from './people.ts';
+
+export interface SchoolFile {
+  /** Folders begin and end with "/". */
+  readonly path: string;
+  readonly name: string;
+  readonly content: () => Content;
+  readonly type?: string;
+  /** Served without its length, as some servers do. */
+  readonly withoutLength?: true;
+}
+
+export interface Activity {
+  /** Course id times 100 plus its place, so that adding one at the end moves no other. */
+  readonly id: number;
+  readonly courseId: number;
+  readonly sectionId: number;
+  /** "page", "forum" ... */
+  readonly type: string;
+  name: string;
+  /** HTML; its own files stand behind "@@PLUGINFILE@@/". */
+  intro: string;
+  visible: boolean;
+  /** On the course page; hidden there it is still open by its address. */
+  onCoursePage: boolean;
+  indent: number;
+  /** 0 none, 1 separate, 2 visible. */
+  groupMode: number;
+  /** 0 none, 1 by hand, 2 by itself. */
+  completion: number;
+  /** HTML that says what is missing, when the students can't open it yet. */
+  restriction: string;
+  changed: number;
+  readonly introFiles: readonly SchoolFile[];
+  readonly files: readonly SchoolFile[];
+  /** What only this type has: the text of a page, the address of a link ... */
+  readonly settings: Readonly<Record<string, unknown>>;
+}
+
+export interface Section {
+  readonly id: number;
+  readonly number: number;
+  name: string;
+  summary: string;
+  visible: boolean;
+  restriction: string;
+  readonly activities: Activity[];
+}
+
+export interface Group {
+  readonly id: number;
+  readonly name: string;
+  readonly description: string;
+  readonly members: Set<number>;
+}
+
+export interface Category {
+  readonly id: number;
+  readonly name: string;
+  readonly description: string;
+  readonly parent: number;
+}
+
+export interface Course {
+  readonly id: number;
+  shortname: string;
+  fullname: string;
+  summary: string;
+  readonly category: number;
+  readonly format: 'topics' | 'weeks' | 'site' | 'singleactivity' | 'social';
+  readonly lang: string;
+  readonly startdate: number;
+  readonly enddate: number;
+  visible: boolean;
+  readonly completion: boolean;
+  readonly showGrades: boolean;
+  readonly hasPicture: boolean;
+  /** How people may join by themselves. */
+  readonly selfEnrolment?: { readonly key?: string; readonly name: string };
+  readonly guests?: { readonly password?: string };
+  readonly members: Map<number, { role: Role; since: number }>;
+  readonly groups: Group[];
+  readonly sections: Section[];
+}
+
+export interface ActivityPlan extends Partial<Omit<Activity, 'id' | 'courseId' | 'sectionId' | 'type' | 'name'>> {
+  readonly type: string;
+  readonly name: string;
+}
+
+export interface SectionPlan extends Partial<Omit<Section, 'id' | 'number' | 'activities'>> {
+  readonly name: string;
+  readonly activities: readonly ActivityPlan[];
+}
+
+export interface CoursePlan extends Partial<Omit<Course, 'sections' | 'members' | 'groups'>> {
+  readonly id: number;
+  readonly shortname: string;
+  readonly fullname: string;
+  readonly category: number;
+  readonly sections: readonly SectionPlan[];
+  readonly teachers: readonly number[];
+  readonly students: readonly number[];
+  readonly groupNames?: readonly string[];
+}
+
+export function buildCourse(plan: CoursePlan, now: number): Course {
+  let place = 0;
+  const { sections, teachers, students, groupNames = [], ...own } = plan;
+  const since = now - 120 * 86400;
+  return {
+    summary: '',
+    format: 'topics',
+    lang: '',
+    startdate: since,
+    enddate: now + 90 * 86400,
+    visible: true,
+    completion: true,
+    showGrades: true,
+    hasPicture: true,
+    ...own,
+    members: new Map<number, { role: Role; since: number }>([
+      ...students.map((id) => [id, { role: 'student', since }] as const),
+      ...teachers.map((id) => [id, { role: 'teacher', since }] as const),
+    ]),
+    groups: groupNames.map((name, index) => ({
+      id: plan.id * 10 + index,
+      name,
+      description: '',
+      members: new Set(students.filter((_, place) => place % groupNames.length === index)),
+    })),
+    sections: sections.map((section, number) => ({
+      summary: '',
+      visible: true,
+      restriction: '',
+      ...section,
+      id: plan.id * 100 + number,
+      number,
+      activities: section.activities.map((activity) => ({
+        intro: '',
+        visible: true,
+        onCoursePage: true,
+        indent: 0,
+        groupMode: 0,
+        completion: activity.type === 'label' ? 0 : 1,
+        restriction: '',
+        changed: now - 30 * 86400,
+        introFiles: [],
+        files: [],
+        settings: {},
+        ...activity,
+        id: plan.id * 100 + place++,
+        courseId: plan.id,
+        sectionId: plan.id * 100 + number,
+      })),
+    })),
+  };
+}

@@ -1,0 +1,127 @@
+import { missingRecord, SiteError } from '../errors.ts';
+import type { World } from '../world.ts';
+import { buildCourse } from './courses.ts';
+import type { Activity, Course } from './courses.ts';
+import type { Person, Role } from './people.ts';
+import { CATEGORIES, coursePlans } from './plan.ts';
+
+/** Numbers of the places that texts and files belong to. */
+export const SYSTEM_CONTEXT = 1;
+export const context = {
+  course: (id: number) => 10_000 + id,
+  activity: (id: number) => 20_000 + id,
+  person: (id: number) => 50_000 + id,
+};
+
+/** Courses, who is in them, and who may see what. */
+export class School {
+  readonly categories = [...CATEGORIES];
+  readonly courses: Course[];
+  private readonly world: World;
+
+  constructor(world: World) {
+    this.world = world;
+    this.courses = coursePlans(world.now()).map((plan) => buildCourse(plan, world.now()));
+  }
+
+  course(id: number): Course {
+    const course = this.courses.find((one) => one.id === id);
+    if (!course) throw missingRecord('data record in database table course.');
+    return course;
+  }
+
+  activity(id: number): Activity {
+    const activity = this.courses
+      .find((course) => course.id === Math.floor(id / 100))
+      ?.sections.flatMap((section) => section.activities)
+      .find((one) => one.id === id);
+    if (!activity) throw new SiteError('invalidcoursemodule', 'Invalid course module ID');
+    return activity;
+  }
+
+  role(person: Person, course: Course): Role | undefined {
+    return person.manager ? 'manager' : course.members.get(person.id)?.role;
+  }
+
+  /** Whether the person teaches here, or manages the site. */
+  teaches(person: Person, course: Course): boolean {
+    const role = this.role(person, course);
+    return !!role && role !== 'student';
+  }
+
+  coursesOf(person: Person): Course[] {
+    return this.courses.filter(
+      (course) => course.members.has(person.id) && (course.visible || this.teaches(person, course)),
+    );
+  }
+
+  mayEnter(person: Person, course: Course): boolean {
+    if (course.format === 'site' || this.teaches(person, course)) return true;
+    return course.visible && (course.members.has(person.id) || (!!course.guests && !course.guests.password));
+  }
+
+  /** The course, or a refusal for who may not enter it. */
+  enter(person: Person, courseId: number): Course {
+    const course = this.course(courseId);
+    if (!this.mayEnter(person, course)) {
+      throw new SiteError('requireloginerror', 'Course or activity not accessible. (Not enrolled)', {
+        exception: 'require_login_exception',
+      });
+    }
+    return course;
+  }
+
+  mayOpen(person: Person, activity: Activity): boolean {
+    const course = this.course(activity.courseId);
+    if (!this.mayEnter(person, course)) return false;
+    const section = course.sections.find((one) => one.id === activity.sectionId);
+    const open = activity.visible && !activity.restriction && section?.visible && !section.restriction;
+    return !!open || this.teaches(person, course);
+  }
+
+  /** The activity, or a refusal for who may not open it. */
+  open(person: Person, activityId: number, type?: string): Activity {
+    const activity = this.activity(activityId);
+    this.enter(person, activity.courseId);
+    if (type && activity.type !== type) throw new SiteError('invalidcoursemodule', 'Invalid course module ID');
+    if (!this.mayOpen(person, activity)) {
+      throw new SiteError('requireloginerror', 'Course or activity not accessible. (Activity is hidden)', {
+        exception: 'require_login_exception',
+      });
+    }
+    return activity;
+  }
+
+  /** Whether somebody may read what belongs to a place. */
+  mayReadContext(person: Person, contextId: number): boolean {
+    if (contextId > 50_000 || contextId < 10_000) return true;
+    if (contextId > 20_000) return this.mayOpen(person, this.activity(contextId - 20_000));
+    return this.mayEnter(person, this.course(contextId - 10_000));
+  }
+}
+
+const TEACHING = ['student', 'assistant', 'teacher', 'manager'];
+
+/** The lowest role that has a right. Rights that aren't listed belong to everybody. */
+const NEEDS = new Map<string, Role>([
+  ['site:config', 'manager'],
+  ['course:manageactivities', 'teacher'],
+  ['course:viewhiddenactivities', 'assistant'],
+  ['site:accessallgroups', 'assistant'],
+  ['grade:viewall', 'assistant'],
+]);
+
+export class Rights {
+  private readonly school: School;
+
+  constructor(school: School) {
+    this.school = school;
+  }
+
+  /** In one course, or, without one, anywhere on the site. */
+  has(person: Person, capability: string, course?: Course): boolean {
+    const needed = TEACHING.indexOf(NEEDS.get(capability) ?? 'student');
+    const places = course ? [course] : this.school.courses;
+    return needed === 0 || places.some((place) => TEACHING.indexOf(this.school.role(person, place) ?? '') >= needed);
+  }
+}

@@ -1,0 +1,47 @@
+import type { Settings } from './commands.ts';
+
+export function defaultSettings(): Settings {
+  return {
+    siteName: 'Harbour School',
+    release: '3.9.3 (Build: 20201109)',
+    version: '2020061503',
+    webServices: true,
+    mobileService: true,
+    maintenance: false,
+    maintenanceMessage: '',
+    loginType: 1,
+    fileKeys: true,
+    downloads: true,
+    uploads: true,
+    storesEmoji: true,
+    refusedFileStatus: 403,
+    withoutFunctions: [],
+    extraFunctions: [],
+    features: {
+      usecomments: 1,
+      usetags: 1,
+      enablenotes: 1,
+      messaging: 1,
+      messagingallusers: 1,
+      enablebadges: 1,
+      enablecompetencies: 1,
+      enableblogs: 1,
+    },
+    identityProviders: true,
+    signUp: true,
+    config: {
+      sitepolicy: '',
+      sitepolicyhandler: '',
+      tool_mobile_apppolicy: '',
+      tool_mobile_forcelogout: '0',
+      tool_mobile_disabledfeatures: '',
+      tool_mobile_customlangstrings: '',
+      tool_mobile_custommenuitems: '',
+      tool_mobile_filetypeexclusionlist: '',
+      tool_mobile_minimumversion: '',
+      tool_mobile_androidappid: '',
+      tool_mobile_iosappid: '',
+      tool_mobile_setuplink: '',
+    },
+  };
+}

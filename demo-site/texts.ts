@@ -1,0 +1,36 @@
+import { filePath } from './files.ts';
+import type { FileArea } from './files.ts';
+import type { Visit } from './registry.ts';
+
+export function escapeHtml(text: string): string {
+  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+}
+
+/** Keeps one language of texts that are written in several. */
+export function filterLanguages(html: string, lang: string): string {
+  const blocks = /(?:<span lang="[\w-]+" class="multilang">[^]*?<\/span>\s*){2,}/g;
+  return html.replace(blocks, (block) => {
+    const texts = new Map(
+      [...block.matchAll(/<span lang="([\w-]+)" class="multilang">([^]*?)<\/span>/g)].map(([, code, text]) => [
+        code,
+        text,
+      ]),
+    );
+    return texts.get(lang) ?? texts.get('en') ?? [...texts.values()][0];
+  });
+}
+
+/** A text as this visitor gets it. */
+export function show(visit: Visit, html: string, area?: FileArea): string {
+  const filtered = visit.filter ? filterLanguages(html, visit.lang) : html;
+  if (!area || !visit.fileUrls) return filtered;
+  const base = filePath({
+    ...area,
+    path: '/',
+    name: '',
+    type: '',
+    changed: 0,
+    content: () => ({ size: 0, read: () => [] }),
+  });
+  return filtered.replaceAll('@@PLUGINFILE@@/', `${visit.root}/webservice/pluginfile.php${base}`);
+}
