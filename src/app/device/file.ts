@@ -1,10 +1,10 @@
-/** Something in the device's file system. */
-export interface DeviceEntry {
+/** Something in the device's file system; `isFile` and `isDirectory` tell which. */
+export type DeviceEntry = DeviceFileEntry | DeviceDirectoryEntry;
+
+interface DeviceEntryBase {
   readonly name: string;
   /** From the root of the file system, beginning with "/". */
   readonly fullPath: string;
-  readonly isFile: boolean;
-  readonly isDirectory: boolean;
   /** The address at which the file system finds it again. Names are escaped in it: never build one by joining texts. */
   toURL(): string;
   /** The form that native downloads use, where there is one. */
@@ -17,14 +17,14 @@ export interface DeviceEntry {
   moveTo(folder: DeviceDirectoryEntry, newName?: string): Promise<DeviceEntry>;
 }
 
-export interface DeviceFileEntry extends DeviceEntry {
+export interface DeviceFileEntry extends DeviceEntryBase {
   readonly isFile: true;
   readonly isDirectory: false;
   /** The content, which stays on disk until it is read. */
   file(): Promise<File>;
 }
 
-export interface DeviceDirectoryEntry extends DeviceEntry {
+export interface DeviceDirectoryEntry extends DeviceEntryBase {
   readonly isFile: false;
   readonly isDirectory: true;
   /** Everything directly inside. */
@@ -52,6 +52,8 @@ export interface DeviceWriteOptions {
   append?: boolean;
   /** Cuts the file to this many bytes first. */
   truncate?: number;
+  /** Called after each piece, with the bytes written so far. */
+  onProgress?(written: number): void;
 }
 
 /**

@@ -2,7 +2,9 @@ import { AbstractType, FactoryProvider, InjectionToken, Type, inject } from '@an
 import { Platform } from '@ionic/angular/platform';
 import { DeviceClipboard } from '@/device/clipboard';
 import { DeviceDiagnostic } from '@/device/diagnostic';
+import { DeviceFile } from '@/device/file';
 import { DeviceFileOpener } from '@/device/file-opener';
+import { DeviceFileTransfer } from '@/device/file-transfer';
 import { DeviceGeolocation } from '@/device/geolocation';
 import { DeviceInAppBrowser } from '@/device/in-app-browser';
 import { DeviceInformation } from '@/device/information';
@@ -16,12 +18,16 @@ import { DeviceSplashScreen } from '@/device/splash-screen';
 import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
 import { DeviceWebView } from '@/device/web-view';
+import { DeviceZip } from '@/device/zip';
 import { ClipboardMock } from './clipboard';
+import { FileMock } from './file';
 import { FileOpenerMock } from './file-opener';
+import { FileTransferMock } from './file-transfer';
 import { GeolocationMock } from './geolocation';
 import { InAppBrowserMock } from './in-app-browser';
 import * as missing from './missing';
 import { NetworkMock } from './network';
+import { ZipMock } from './zip';
 
 /**
  * The device's own services, by their contract. A native app container provides them here, and nothing else changes:
@@ -45,10 +51,13 @@ function serve<Service>(contract: AbstractType<Service>, browser: Type<Service>)
 /** Who serves each contract of `src/app/device`: the device itself inside a native app, the browser elsewhere. */
 export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceClipboard, ClipboardMock),
+  serve(DeviceFile, FileMock),
   serve(DeviceFileOpener, FileOpenerMock),
+  serve(DeviceFileTransfer, FileTransferMock),
   serve(DeviceGeolocation, GeolocationMock),
   serve(DeviceInAppBrowser, InAppBrowserMock),
   serve(DeviceNetwork, NetworkMock),
+  serve(DeviceZip, ZipMock),
   serve(DeviceDiagnostic, missing.MissingDiagnostic),
   serve(DeviceInformation, missing.MissingInformation),
   serve(DeviceKeyboard, missing.MissingKeyboard),

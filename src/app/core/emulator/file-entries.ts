@@ -1,0 +1,239 @@
+import {
+  DeviceDirectoryEntry,
+  DeviceEntry,
+  DeviceFileEntry,
+  DeviceFileMetadata,
+  DeviceWriteOptions,
+  FileError,
+} from '@/device/file';
+import { fileError, isFileError, withFileErrors } from './file-errors';
+
+/** The piece size of all writes: a large file is never in memory as a whole. */
+const CHUNK_SIZE = 1024 * 1024;
+
+interface CreateFlags {
+  create: boolean;
+  /** With `create`: fail when the entry exists. */
+  exclusive?: boolean;
+}
+
+/** Not in the type library yet, and not in every browser. */
+interface MovableHandle extends FileSystemFileHandle {
+  move?(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+}
+
+abstract class BrowserEntry {
+  readonly name: string;
+
+  /** Without a parent it is the root. */
+  constructor(
+    readonly handle: FileSystemHandle,
+    protected readonly parent: BrowserDirectoryEntry | undefined,
+    protected readonly rootUrl: string,
+  ) {
+    this.name = parent ? handle.name : '';
+  }
+
+  get fullPath(): string {
+    return `/${this.elements().join('/')}`;
+  }
+
+  /** The names on the way from the root. */
+  elements(): string[] {
+    return this.parent ? [...this.parent.elements(), this.name] : [];
+  }
+
+  toURL(): string {
+    return this.rootUrl + this.elements().map(encodeURIComponent).join('/');
+  }
+
+  remove(): Promise<void> {
+    return this.removeFromParent(false);
+  }
+
+  protected removeFromParent(recursive: boolean): Promise<void> {
+    return withFileErrors(async () => {
+      if (!this.parent) {
+        throw fileError(FileError.NO_MODIFICATION_ALLOWED_ERR);
+      }
+      await this.parent.handle.removeEntry(this.name, { recursive });
+    });
+  }
+}
+
+export class BrowserFileEntry extends BrowserEntry implements DeviceFileEntry {
+  readonly isFile = true;
+  readonly isDirectory = false;
+
+  declare readonly handle: FileSystemFileHandle;
+
+  file(): Promise<File> {
+    return withFileErrors(() => this.handle.getFile());
+  }
+
+  async getMetadata(): Promise<DeviceFileMetadata> {
+    const file = await this.file();
+    return { modificationTime: new Date(file.lastModified), size: file.size };
+  }
+
+  /** Until the last byte is written the old content stays, whatever happens. */
+  write(data: Blob | string | ArrayBuffer, options: DeviceWriteOptions = {}): Promise<void> {
+    return withFileErrors(async () => {
+      const keepExistingData = !!options.append || options.truncate !== undefined;
+      const stream = await this.handle.createWritable({ keepExistingData });
+      try {
+        if (options.truncate !== undefined) {
+          await stream.truncate(options.truncate);
+        }
+        if (options.append) {
+          await stream.seek(options.truncate ?? (await this.handle.getFile()).size);
+        }
+        const blob = data instanceof Blob ? data : new Blob([data]);
+        let written = 0;
+        do {
+          const chunk = blob.slice(written, written + CHUNK_SIZE);
+          await stream.write(chunk);
+          written += chunk.size;
+          options.onProgress?.(written);
+        } while (written < blob.size);
+        await stream.close();
+      } catch (error) {
+        // The stream is closed already when its own failure brought us here.
+        await stream.abort().catch(() => undefined);
+        throw error;
+      }
+    });
+  }
+
+  async copyTo(folder: BrowserDirectoryEntry, newName?: string): Promise<BrowserFileEntry> {
+    const name = newName || this.name;
+    if (isSamePlace(this, folder, name)) {
+      return this;
+    }
+    const content = await this.file();
+    const copy = await folder.getFile(name, { create: true });
+    await copy.write(content);
+    return copy;
+  }
+
+  async moveTo(folder: BrowserDirectoryEntry, newName?: string): Promise<BrowserFileEntry> {
+    const name = newName || this.name;
+    if (isSamePlace(this, folder, name)) {
+      return this;
+    }
+    const handle = this.handle as MovableHandle;
+    if (handle.move) {
+      await withFileErrors(async () => handle.move?.(folder.handle, name));
+      return folder.getFile(name, { create: false });
+    }
+    const copy = await this.copyTo(folder, name);
+    await this.remove();
+    return copy;
+  }
+}
+
+export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirectoryEntry {
+  readonly isFile = false;
+  readonly isDirectory = true;
+
+  declare readonly handle: FileSystemDirectoryHandle;
+
+  getDirectory(name: string, flags: CreateFlags): Promise<BrowserDirectoryEntry> {
+    return withFileErrors(async () => {
+      await this.checkExclusive(name, flags);
+      const handle = await this.handle.getDirectoryHandle(name, { create: flags.create });
+      return new BrowserDirectoryEntry(handle, this, this.rootUrl);
+    });
+  }
+
+  getFile(name: string, flags: CreateFlags): Promise<BrowserFileEntry> {
+    return withFileErrors(async () => {
+      await this.checkExclusive(name, flags);
+      const handle = await this.handle.getFileHandle(name, { create: flags.create });
+      return new BrowserFileEntry(handle, this, this.rootUrl);
+    });
+  }
+
+  /** The file or folder of that name. */
+  async getEntry(name: string): Promise<BrowserFileEntry | BrowserDirectoryEntry> {
+    try {
+      return await this.getFile(name, { create: false });
+    } catch (error) {
+      if (!isFileError(error, FileError.TYPE_MISMATCH_ERR)) {
+        throw error;
+      }
+      return this.getDirectory(name, { create: false });
+    }
+  }
+
+  getEntries(): Promise<(BrowserFileEntry | BrowserDirectoryEntry)[]> {
+    return withFileErrors(async () => {
+      const entries = [];
+      for await (const handle of this.handle.values()) {
+        const kind = handle.kind === 'file' ? BrowserFileEntry : BrowserDirectoryEntry;
+        entries.push(new kind(handle, this, this.rootUrl));
+      }
+      return entries;
+    });
+  }
+
+  /** The browser tells no time for folders; the size is that of the files directly inside. */
+  async getMetadata(): Promise<DeviceFileMetadata> {
+    let size = 0;
+    let latest = 0;
+    for (const entry of await this.getEntries()) {
+      if (entry.isFile) {
+        const file = await entry.file();
+        size += file.size;
+        latest = Math.max(latest, file.lastModified);
+      }
+    }
+    return { modificationTime: new Date(latest), size };
+  }
+
+  removeRecursively(): Promise<void> {
+    return this.removeFromParent(true);
+  }
+
+  async copyTo(folder: BrowserDirectoryEntry, newName?: string): Promise<BrowserDirectoryEntry> {
+    const name = newName || this.name;
+    if (isSamePlace(this, folder, name)) {
+      return this;
+    }
+    if (`${folder.fullPath}/`.startsWith(`${this.fullPath}/`)) {
+      throw fileError(FileError.INVALID_MODIFICATION_ERR);
+    }
+    const copy = await folder.getDirectory(name, { create: true });
+    for (const entry of await this.getEntries()) {
+      await entry.copyTo(copy);
+    }
+    return copy;
+  }
+
+  async moveTo(folder: BrowserDirectoryEntry, newName?: string): Promise<BrowserDirectoryEntry> {
+    const moved = await this.copyTo(folder, newName);
+    if (moved !== this) {
+      await this.removeRecursively();
+    }
+    return moved;
+  }
+
+  protected async checkExclusive(name: string, flags: CreateFlags): Promise<void> {
+    if (!flags.create || !flags.exclusive) {
+      return;
+    }
+    try {
+      await this.getEntry(name);
+    } catch (error) {
+      if (isFileError(error, FileError.NOT_FOUND_ERR)) {
+        return;
+      }
+      throw error;
+    }
+    throw fileError(FileError.PATH_EXISTS_ERR);
+  }
+}
+
+function isSamePlace(entry: DeviceEntry, folder: BrowserDirectoryEntry, name: string): boolean {
+  return entry.fullPath === `/${[...folder.elements(), name].join('/')}`;
+}

@@ -1,0 +1,178 @@
+import { DeviceFileEntry, FileError } from '@/device/file';
+import {
+  DeviceFileTransfer,
+  DeviceTransfer,
+  DeviceTransferOptions,
+  DeviceTransferProgress,
+  DeviceUploadOptions,
+  DeviceUploadResult,
+  FileTransferError,
+} from '@/device/file-transfer';
+import { parseJSON } from '@/services/utils/text/json';
+import { CoreFile } from '@/singletons/companions';
+import { isFileError } from './file-errors';
+
+/** What every failure but an abort gets in a browser, which doesn't tell them apart. */
+const UNKNOWN_ERR = -1;
+
+/** Why a transfer failed in a browser. */
+export class FileTransferErrorMock extends FileTransferError {}
+
+/** Downloads and uploads as requests of the browser. */
+export class FileTransferMock extends DeviceFileTransfer {
+  create(): FileTransferObjectMock {
+    return new FileTransferObjectMock();
+  }
+}
+
+/** One transfer. */
+export class FileTransferObjectMock implements DeviceTransfer {
+  protected request?: XMLHttpRequest;
+  protected source = '';
+  protected target = '';
+  protected fail?: (reason: unknown) => void;
+  protected progressListener?: (progress: DeviceTransferProgress) => void;
+
+  onProgress(listener: (progress: DeviceTransferProgress) => void): void {
+    this.progressListener = listener;
+  }
+
+  /** `trustAllHosts` changes nothing: the address carries a token, so certificates are always checked. */
+  async download(
+    source: string,
+    target: string,
+    _trustAllHosts?: boolean,
+    options: DeviceTransferOptions = {},
+  ): Promise<DeviceFileEntry> {
+    const { url, headers } = takeOutCredentials(source, options.headers);
+    const request = new XMLHttpRequest();
+    request.open('GET', url);
+    request.responseType = 'blob';
+    setHeaders(request, headers);
+    request.onprogress = (event) => this.progressListener?.(event);
+
+    // A large reply stays on disk, where the browser keeps it.
+    await this.run(request, source, target);
+    const reply = request.response as Blob | null;
+    // Some browsers report a 204 under this number.
+    const status = request.status === 1223 ? 204 : request.status;
+    if (status < 200 || status >= 300) {
+      const body = await parseResponse(reply);
+      throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, body || request.statusText, '');
+    }
+    if (!reply) {
+      return Promise.reject();
+    }
+
+    try {
+      return await CoreFile.instance.writeFile(CoreFile.instance.removeBasePath(target), reply);
+    } catch (error) {
+      if (isFileError(error, FileError.QUOTA_EXCEEDED_ERR)) {
+        // The name by which a device tells that its storage is full.
+        throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, '', 'EDQUOT');
+      }
+      throw error;
+    }
+  }
+
+  async upload(fileUrl: string, address: string, options: DeviceUploadOptions = {}): Promise<DeviceUploadResult> {
+    const { url, headers } = takeOutCredentials(address, options.headers);
+    const entry = await CoreFile.instance.getFile(fileUrl);
+    const file = await CoreFile.instance.getFileObjectFromFileEntry(entry);
+
+    const form = new FormData();
+    for (const [name, value] of Object.entries(options.params ?? {})) {
+      form.append(name, String(value));
+    }
+    form.append('file', file, options.fileName || file.name);
+
+    const request = new XMLHttpRequest();
+    request.open(options.httpMethod?.toUpperCase() === 'PUT' ? 'PUT' : 'POST', url);
+    setHeaders(request, uploadHeaders(headers, options));
+    request.upload.onprogress = (event) => this.progressListener?.(event);
+
+    await this.run(request, fileUrl, address, form);
+    return {
+      bytesSent: file.size,
+      responseCode: request.status,
+      response: request.responseText,
+      headers: getHeadersAsObject(request),
+    };
+  }
+
+  abort(): void {
+    if (this.request) {
+      this.request.abort();
+      this.fail?.(new FileTransferErrorMock(FileTransferError.ABORT_ERR, this.source, this.target, 0, '', ''));
+    }
+  }
+
+  /** Sends the request and waits for the whole reply, whatever its status. */
+  protected run(request: XMLHttpRequest, source: string, target: string, body?: FormData): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.request = request;
+      this.source = source;
+      this.target = target;
+      this.fail = reject;
+      request.onload = () => resolve();
+      request.onerror = () =>
+        reject(new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, request.statusText, ''));
+      request.send(body);
+    });
+  }
+}
+
+/** Browsers refuse addresses with a user name and password in them; the site gets these as a header. */
+function takeOutCredentials(
+  url: string,
+  headers: Record<string, string> = {},
+): { url: string; headers: Record<string, string> } {
+  const credentials = /^https?:\/\/([^:@/]+(?::[^@/]*)?)@/.exec(url)?.[1];
+  return credentials
+    ? { url: url.replace(`${credentials}@`, ''), headers: { ...headers, Authorization: `Basic ${btoa(credentials)}` } }
+    : { url, headers };
+}
+
+function uploadHeaders(given: Record<string, string>, options: DeviceUploadOptions): Record<string, string> {
+  const headers = { ...given };
+  if (!headers['Content-Disposition']) {
+    const parts = ['form-data;'];
+    if (options.fileKey) {
+      parts.push(`name="${options.fileKey}";`);
+    }
+    // Headers hold no other letters; the form part carries the real name.
+    if (options.fileName && /^[ !#-~]+$/.test(options.fileName)) {
+      parts.push(`filename="${options.fileName}"`);
+    }
+    headers['Content-Disposition'] = parts.join(' ');
+  }
+  for (const name of Object.keys(headers)) {
+    // The browser names the multipart type itself; with any other the site doesn't find the token among the fields.
+    if (['content-type', 'connection'].includes(name.toLowerCase())) {
+      delete headers[name];
+    }
+  }
+  return headers;
+}
+
+function setHeaders(request: XMLHttpRequest, headers: Record<string, string>): void {
+  for (const [name, value] of Object.entries(headers)) {
+    request.setRequestHeader(name, value);
+  }
+}
+
+/** What a site says in JSON; empty for anything else. */
+async function parseResponse(reply: Blob | null): Promise<unknown> {
+  return reply ? parseJSON<unknown>(await reply.text(), '') : '';
+}
+
+function getHeadersAsObject(request: XMLHttpRequest): Record<string, string> {
+  const headers: Record<string, string> = {};
+  for (const line of request.getAllResponseHeaders().split('\n')) {
+    const colon = line.indexOf(':');
+    if (colon !== -1) {
+      headers[line.slice(0, colon)] = line.slice(colon + 1).trim();
+    }
+  }
+  return headers;
+}
