@@ -5,6 +5,7 @@ import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -16,7 +17,7 @@ import { CORE_SERVICES } from './core-services';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
-  imports: [BrowserModule, AppRoutingModule],
+  imports: [BrowserModule, CoreEmulatorModule, AppRoutingModule],
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,
