@@ -21,7 +21,13 @@ import { CORE_SERVICES } from './core-services';
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,
-    provideIonicAngular({ mode: 'md', useSetInputAPI: true, hardwareBackButton: true }),
+    // HTML in messages: all of them come from CoreDomUtils, which cleans them.
+    provideIonicAngular({
+      mode: 'md',
+      useSetInputAPI: true,
+      hardwareBackButton: true,
+      innerHTMLTemplatesEnabled: true,
+    }),
     provideHttpClient(withXhr()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // The first screen would show the keys of its texts for a moment.
