@@ -29,10 +29,6 @@ import { roundToDecimals, scaleBytes, twoDigits } from './text/numbers';
 import { hasUnicode, hasUnicodeData, stripUnicode } from './text/unicode';
 import { safeDecodeURI, safeDecodeURIComponent } from './text/uri';
 
-// The language service gets this method with its next step.
-const currentLanguage = (): Promise<string> =>
-  (CoreLang.instance as unknown as { getCurrentLanguage(): Promise<string> }).getCurrentLanguage();
-
 /** Text, HTML and JSON. Each operation is described where it is defined. */
 @Injectable({ providedIn: 'root' })
 export class CoreTextUtilsProvider {
@@ -95,7 +91,7 @@ export class CoreTextUtilsProvider {
     if (typeof text !== 'string' || !text) {
       return '';
     }
-    return keepLanguage(text, await currentLanguage());
+    return keepLanguage(text, await CoreLang.instance.getCurrentLanguage());
   }
 
   /**

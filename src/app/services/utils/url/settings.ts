@@ -1,0 +1,11 @@
+/** The addresses of services outside the site. */
+export const EXTERNAL_SERVICES = {
+  /** Root of the platform's documentation. */
+  docs: 'https://docs.tavlin.example.org/',
+  /** Host that shows a picture for an e-mail address. */
+  avatars: 'gravatar.com',
+  /** Where embedded videos are played. */
+  videoEmbed: 'https://www.youtube.com',
+  /** Hosts of links to videos, their sub-domains included. */
+  videoHosts: ['youtube.com', 'youtu.be', 'youtube-nocookie.com'],
+};
