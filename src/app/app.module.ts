@@ -5,11 +5,10 @@ import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideIonicAngular } from '@ionic/angular/provide';
-import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
-import { CoreInit, CoreUpdateManager } from '@/singletons/companions';
+import { CoreInit, CoreMimetypeUtils, CoreUpdateManager } from '@/singletons/companions';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
@@ -17,17 +16,11 @@ import { CORE_SERVICES } from './core-services';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
-  imports: [BrowserModule, CoreEmulatorModule, AppRoutingModule],
+  imports: [BrowserModule, AppRoutingModule],
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,
-    // HTML in messages: all of them come from CoreDomUtils, which cleans them.
-    provideIonicAngular({
-      mode: 'md',
-      useSetInputAPI: true,
-      hardwareBackButton: true,
-      innerHTMLTemplatesEnabled: true,
-    }),
+    provideIonicAngular({ mode: 'md', useSetInputAPI: true, hardwareBackButton: true }),
     provideHttpClient(withXhr()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // The first screen would show the keys of its texts for a moment.
@@ -49,6 +42,11 @@ export class AppModule implements DoBootstrap {
       load: async () => void (await platform.ready()),
     });
     init.registerProcess(CoreUpdateManager.instance);
+    init.registerProcess({
+      name: 'CoreFileTypes',
+      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
+      load: () => CoreMimetypeUtils.instance.ready,
+    });
     init.executeInitProcesses();
   }
 

@@ -5,6 +5,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
 import { CORE_SERVICES } from '@/core-services';
 import { TRANSLATIONS } from '@/services/lang/loader';
+import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
 import { forgetSingletonInstances, setSingletonsInjector } from '@/singletons/singleton';
 import english from '../assets/lang/en.json';
 
@@ -13,7 +14,7 @@ import english from '../assets/lang/en.json';
  * device, in English.
  */
 export function setUpClient(...providers: (Provider | EnvironmentProviders)[]): void {
-  beforeEach(() => {
+  beforeEach(async () => {
     TestBed.configureTestingModule({
       providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideHttpClient(withXhr()), ...providers],
     });
@@ -24,5 +25,7 @@ export function setUpClient(...providers: (Provider | EnvironmentProviders)[]): 
     translate.setTranslation('en', english);
     translate.setFallbackLang('en');
     translate.use('en');
+
+    await TestBed.inject(CoreMimetypeUtilsProvider).ready;
   });
 }

@@ -1,6 +1,4 @@
 import { provideIonicAngular } from '@ionic/angular/provide';
 
 /** What every component test needs of the screens framework. */
-export default [
-  provideIonicAngular({ mode: 'md', useSetInputAPI: true, animated: false, innerHTMLTemplatesEnabled: true }),
-];
+export default [provideIonicAngular({ mode: 'md', useSetInputAPI: true, animated: false })];
