@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Mail } from './commands.ts';
 import { invalidToken, SiteError } from './errors.ts';
-import { makePeople } from './school/people.ts';
+import { makePeople, makePerson } from './school/people.ts';
 import type { Person } from './school/people.ts';
 import type { World } from './world.ts';
 
@@ -25,6 +25,7 @@ export class Accounts {
   private readonly world: World;
   private readonly tokens = new Map<string, Token>();
   private readonly sessions = new Map<string, number>();
+  private readonly mailTokens = new Map<string, number>();
   private readonly keys = new Map<string, { readonly personId: number; readonly until: number }>();
 
   constructor(world: World) {
@@ -39,6 +40,14 @@ export class Accounts {
 
   byId(id: number): Person | undefined {
     return this.people.find((person) => person.id === id);
+  }
+
+  /** An account that somebody makes for themselves; it waits for the confirmation. */
+  add(given: Pick<Person, 'username' | 'firstname' | 'lastname' | 'email'> & Partial<Person>): Person {
+    const id = Math.max(...this.people.map((person) => person.id)) + 1;
+    const person = makePerson({ ...given, id, confirmed: false, policyAgreed: true, fileKey: secret() });
+    this.people.push(person);
+    return person;
   }
 
   /** The account that a name and a password open, or the reason why they don't. */
@@ -114,6 +123,32 @@ export class Accounts {
     const known = this.keys.get(key);
     this.keys.delete(key);
     return known?.personId === personId && known.until >= this.world.now() ? this.byId(personId) : undefined;
+  }
+
+  /** Writes to somebody; the link holds a token that works once. */
+  private mail(person: Person, subject: string, text: string, link: (token: string) => string): void {
+    const token = secret();
+    this.mailTokens.set(token, person.id);
+    this.mails.push({ to: person.email, subject, text, link: link(token) });
+  }
+
+  mailReset(person: Person, root: string): void {
+    const text = `Hi ${person.firstname}, open the link to choose a new password.`;
+    this.mail(person, 'Password reset request', text, (token) => `${root}/login/forgot_password.php?token=${token}`);
+  }
+
+  mailConfirmation(person: Person, root: string, redirect = ''): void {
+    const text = `Hi ${person.firstname}, open the link to confirm your new account.`;
+    const more = redirect && `&redirect=${encodeURIComponent(redirect)}`;
+    this.mail(person, 'Account confirmation', text, (token) => `${root}/login/confirm.php?data=${token}${more}`);
+  }
+
+  personOfMail(token: string): Person | undefined {
+    return this.byId(this.mailTokens.get(token) ?? 0);
+  }
+
+  useMail(token: string): void {
+    this.mailTokens.delete(token);
   }
 
   openSession(person: Person): string {

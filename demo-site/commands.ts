@@ -84,7 +84,16 @@ export interface Settings {
   /** Identity providers on the sign-in screen. */
   identityProviders: boolean;
   signUp: boolean;
-  /** What `tool_mobile_get_config` answers, name by name; some stand in the public configuration too. */
+  /** Sign-up asks for the school's own profile fields. */
+  profileFields: boolean;
+  /** Sign-up asks to prove that one is a person. */
+  challenge: boolean;
+  /** Sign-up asks for age and country first. */
+  ageCheck: boolean;
+  /**
+   * What `tool_mobile_get_config` answers, name by name; some stand in the public configuration too.
+   * "@/" at the beginning of a value stands for the site's own address.
+   */
   config: Record<string, string>;
 }
 

@@ -75,6 +75,7 @@ export function answerControl(world: World, request: SiteRequest, renew: () => W
       faults: current.faults.waiting,
       requests: current.requests,
       mails: current.accounts.mails,
+      launches: current.launches,
     });
   } catch (error) {
     return json({ error: error instanceof Error ? error.message : String(error) }, 400);

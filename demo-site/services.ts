@@ -1,8 +1,9 @@
 import { attempt, invalidToken, SiteError } from './errors.ts';
-import { cookies, json, readForm } from './http.ts';
+import { json, readForm } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
 import { callFunction, findFunction } from './registry.ts';
 import type { Visit } from './registry.ts';
+import { sessionPerson } from './pages/visit.ts';
 import type { World } from './world.ts';
 import './functions/index.ts';
 
@@ -105,7 +106,7 @@ export async function answerAjax(world: World, request: SiteRequest): Promise<Re
   if (!Array.isArray(calls) || !calls.every(isRecord)) {
     return json({ error: 'Invalid request', errorcode: 'invalidparameter', exception: 'invalid_parameter_exception' });
   }
-  const person = world.accounts.personInSession(cookies(request).get('DemoSession'));
+  const person = sessionPerson(world, request);
   const visit: Visit = {
     world,
     root: siteAddress(world, request),

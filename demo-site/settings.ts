@@ -29,8 +29,11 @@ export function defaultSettings(): Settings {
     },
     identityProviders: true,
     signUp: true,
+    profileFields: true,
+    challenge: false,
+    ageCheck: false,
     config: {
-      sitepolicy: '',
+      sitepolicy: '@/policy/policy.html',
       sitepolicyhandler: '',
       tool_mobile_apppolicy: '',
       tool_mobile_forcelogout: '0',
@@ -44,4 +47,9 @@ export function defaultSettings(): Settings {
       tool_mobile_setuplink: '',
     },
   };
+}
+
+/** A value of `config` as the site gives it: "@/" at its beginning stands for the site's own address. */
+export function configValue(settings: Settings, name: string, root: string): string {
+  return (settings.config[name] ?? '').replace(/^@\//, `${root}/`);
 }

@@ -6,7 +6,8 @@ import type { Reply, SiteRequest } from './http.ts';
 import { answerAjax, answerRest, calledFunctions } from './services.ts';
 import { checkExtension, issueToken } from './sign-in.ts';
 import { answerFile, answerUpload } from './transfers.ts';
-import { answerPage, page } from './pages/pages.ts';
+import { page } from './pages/page.ts';
+import { answerPage } from './pages/pages.ts';
 import type { World } from './world.ts';
 
 /** Answers one request to one site, with the faults that wait for it. */

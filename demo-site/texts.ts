@@ -2,10 +2,6 @@ import { filePath } from './files.ts';
 import type { FileArea } from './files.ts';
 import type { Visit } from './registry.ts';
 
-export function escapeHtml(text: string): string {
-  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
-}
-
 /** Keeps one language of texts that are written in several. */
 export function filterLanguages(html: string, lang: string): string {
   const blocks = /(?:<span lang="[\w-]+" class="multilang">[^]*?<\/span>\s*){2,}/g;

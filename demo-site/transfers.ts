@@ -3,11 +3,12 @@ import type { Content } from './content.ts';
 import { missingCapability, SiteError } from './errors.ts';
 import { etag, fileRecord, typeOf } from './files.ts';
 import type { StoredFile } from './files.ts';
-import { cookies, json, redirect } from './http.ts';
+import { json, redirect } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
 import { landscape } from './pictures.ts';
 import type { Person } from './school/people.ts';
 import { context, SYSTEM_CONTEXT } from './school/school.ts';
+import { sessionPerson } from './pages/visit.ts';
 import type { World } from './world.ts';
 
 const ADDRESS = /^\/(?:(webservice)\/)?(token)?pluginfile\.php(\/.*)?$/;
@@ -19,7 +20,7 @@ function reader(
   key: string,
 ): Person | undefined {
   const { accounts, settings } = world;
-  if (door === 'session') return accounts.personInSession(cookies(request).get('DemoSession'));
+  if (door === 'session') return sessionPerson(world, request);
   if (door === 'key') {
     if (!settings.fileKeys) throw new SiteError('cannotuseprivatekey', 'Files can’t be had by a key on this site');
     const person = accounts.people.find((one) => one.fileKey === key);

@@ -11,6 +11,8 @@ export class World {
   readonly settings = defaultSettings();
   readonly faults = new Faults();
   readonly requests: Visitor[] = [];
+  /** The addresses with which finished sign-ins called the client back. */
+  readonly launches: string[] = [];
   readonly accounts: Accounts;
   readonly school: School;
   readonly rights: Rights;

@@ -1,6 +1,7 @@
 import { attempt, SiteError } from '../errors.ts';
 import { callFunction, define, defineOpen } from '../registry.ts';
 import { list, optional, record, text, oneOf } from '../schema.ts';
+import { configValue } from '../settings.ts';
 import { SYSTEM_CONTEXT } from '../school/school.ts';
 
 defineOpen('tool_mobile_get_public_config', {}, (_, { world, root }) => {
@@ -36,7 +37,7 @@ defineOpen('tool_mobile_get_public_config', {}, (_, { world, root }) => {
         ]
       : [],
     country: 'GB',
-    agedigitalconsentverification: false,
+    agedigitalconsentverification: settings.ageCheck,
     supportname: 'School office',
     supportemail: 'office@harbour.example',
     autolang: 1,
@@ -56,8 +57,8 @@ defineOpen('tool_mobile_get_public_config', {}, (_, { world, root }) => {
 define(
   'tool_mobile_get_config',
   { section: optional(text, '') },
-  (_, { world }) => ({
-    settings: Object.entries(world.settings.config).map(([name, value]) => ({ name, value })),
+  (_, { world: { settings }, root }) => ({
+    settings: Object.keys(settings.config).map((name) => ({ name, value: configValue(settings, name, root) })),
     warnings: [],
   }),
   { always: true },

@@ -1,17 +1,33 @@
 import type { Reply, SiteRequest } from '../http.ts';
-import { escapeHtml } from '../texts.ts';
+import { fullName } from '../school/people.ts';
 import type { World } from '../world.ts';
+import { ACCOUNT_PAGES } from './account.ts';
+import { answerFree } from './assets.ts';
+import { LAUNCH_PAGES } from './launch.ts';
+import { escapeHtml, page } from './page.ts';
+import { askToSignIn, visitPage } from './visit.ts';
 
-const STYLE =
-  'body{font:16px/1.5 system-ui,sans-serif;max-width:34rem;margin:3rem auto;padding:0 1rem;color:#1c2b33}a,button{color:#0b6}input{display:block;font:inherit;width:100%;margin:0 0 1rem;padding:.5rem;box-sizing:border-box}button{font:inherit;background:#0a5c55;color:#fff;border:0;border-radius:.4rem;padding:.6rem 1.2rem}';
+const PAGES = { ...ACCOUNT_PAGES, ...LAUNCH_PAGES };
 
-export function page(title: string, body: string): Reply {
-  const html = `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escapeHtml(title)}</title><style>${STYLE}</style><h1>${escapeHtml(title)}</h1>${body}</html>`;
-  return { headers: { 'content-type': 'text/html; charset=utf-8' }, body: html };
-}
+/** Pages that only people of the school see; the client opens them in a browser. */
+const INSIDE =
+  /^\/(course|mod|user|my|calendar|message|grade|blog|tag|badges|report|notes|admin|group|enrol|comment|local)\//;
 
-/** The pages that people see in a browser. */
+/** What people see when they look at the site with a browser. */
 export function answerPage(world: World, request: SiteRequest): Reply | undefined {
-  if (request.path === '/') return page(world.settings.siteName, '<p>Learning by the sea since 1911.</p>');
-  return undefined;
+  const visit = visitPage(world, request);
+  const { path } = request;
+  if (Object.hasOwn(PAGES, path)) return PAGES[path](visit);
+  const free = answerFree(visit);
+  if (free) return free;
+  const { person } = visit;
+  const who = person ? `<p>You are logged in as <strong id="who">${escapeHtml(fullName(person))}</strong>.</p>` : '';
+  if (path === '/' || path === '/index.php') {
+    return page(
+      world.settings.siteName,
+      `<p>Learning by the sea since 1911.</p>${who || '<p><a href="login/index.php">Log in</a></p>'}`,
+    );
+  }
+  if (!INSIDE.test(`${path}/`)) return undefined;
+  return person ? page(path, `${who}<p>${escapeHtml(request.query.toString())}</p>`) : askToSignIn(visit);
 }

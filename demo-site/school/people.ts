@@ -67,31 +67,54 @@ const ROWS: readonly Row[] = [
 
 export const PASSWORD = 'school';
 
-export function makePeople(now: number): Person[] {
-  return ROWS.map(([username, firstname, lastname, city, country, lang, description], index) => ({
-    id: index + 2,
-    username,
+type NewPerson = Pick<Person, 'id' | 'username' | 'firstname' | 'lastname' | 'email'> & Partial<Person>;
+
+export function makePerson(given: NewPerson): Person {
+  return {
     password: PASSWORD,
-    firstname,
-    lastname,
-    email: `${username}@harbour.example`,
-    city,
-    country,
-    lang,
-    description,
-    interests: index % 3 ? [] : ['photography', 'sea life'],
-    firstaccess: now - 200 * 86400 - index * 3600,
-    lastaccess: username.startsWith('new') ? 0 : now - index * 5400,
-    manager: username === 'admin',
-    hasPicture: index % 4 !== 3,
-    confirmed: username !== 'unconfirmed',
+    city: '',
+    country: '',
+    lang: 'en',
+    description: '',
+    interests: [],
+    firstaccess: 0,
+    lastaccess: 0,
+    manager: false,
+    hasPicture: false,
+    confirmed: true,
     deleted: false,
     suspended: false,
-    mustChangePassword: username === 'newpassword',
-    profileIncomplete: username === 'newprofile',
-    policyAgreed: username !== 'newpolicy',
+    mustChangePassword: false,
+    profileIncomplete: false,
+    policyAgreed: true,
     fileKey: '',
-  }));
+    ...given,
+  };
+}
+
+export function makePeople(now: number): Person[] {
+  return ROWS.map(([username, firstname, lastname, city, country, lang, description], index) =>
+    makePerson({
+      id: index + 2,
+      username,
+      firstname,
+      lastname,
+      email: `${username}@harbour.example`,
+      city,
+      country,
+      lang,
+      description,
+      interests: index % 3 ? [] : ['photography', 'sea life'],
+      firstaccess: now - 200 * 86400 - index * 3600,
+      lastaccess: username.startsWith('new') ? 0 : now - index * 5400,
+      manager: username === 'admin',
+      hasPicture: index % 4 !== 3,
+      confirmed: username !== 'unconfirmed',
+      mustChangePassword: username === 'newpassword',
+      profileIncomplete: username === 'newprofile',
+      policyAgreed: username !== 'newpolicy',
+    }),
+  );
 }
 
 export function fullName(person: Person): string {

@@ -1,0 +1,189 @@
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { after, before, describe, it } from 'node:test';
+import type { Command } from './commands.ts';
+import { startDemoSite } from './server.ts';
+import type { DemoSite } from './server.ts';
+
+let server: DemoSite;
+let count = 0;
+
+before(async () => {
+  server = await startDemoSite();
+});
+after(() => server.close());
+
+interface Answer {
+  readonly [name: string]: unknown;
+  readonly errorcode?: string;
+}
+
+/** A site of its own, and the ways to talk to it. */
+function site() {
+  const url = `${server.url}/demo/test${count++}`;
+  const post = (path: string, body: Record<string, string> | string) =>
+    fetch(url + path, {
+      method: 'POST',
+      body: typeof body === 'string' ? body : new URLSearchParams(body),
+      redirect: 'manual',
+    });
+  const json = async (response: Promise<Response>): Promise<Answer> => (await response).json() as Promise<Answer>;
+  const signIn = (username = 'student', password = 'school', service = 'tavlin_mobile_app') =>
+    json(post('/login/token.php', { username, password, service }));
+  return {
+    url,
+    post,
+    signIn,
+    control: (command: Command) => json(post('/__control', JSON.stringify(command))),
+    token: async (username?: string) => String((await signIn(username)).token),
+    call: (wstoken: string, wsfunction: string, args: Record<string, string> = {}) =>
+      json(post('/webservice/rest/server.php?tavlinwsrestformat=json', { wsfunction, wstoken, ...args })),
+    ajax: async (methodname: string, args: object = {}) => {
+      const reply = post(`/lib/ajax/service.php?info=${methodname}`, JSON.stringify([{ index: 0, methodname, args }]));
+      const [first] = (await (await reply).json()) as { data?: Answer; exception?: Answer }[];
+      return (first.data ?? first.exception) as Answer;
+    },
+  };
+}
+
+describe('The demo site', () => {
+  it('refuses arguments that are unknown, missing or of the wrong kind', async () => {
+    const { call, token } = site();
+    const mine = await token();
+    const name = 'core_group_get_activity_groupmode';
+    assert.deepEqual(await call(mine, name, { cmid: '206' }), { groupmode: 2, warnings: [] });
+    for (const args of [{}, { cmid: 'x' }, { cmid: '' }, { 'cmid[0]': '206' }, { cmid: '206', more: '1' }]) {
+      assert.equal(
+        (await call(mine, name, args as Record<string, string>)).errorcode,
+        'invalidparameter',
+        JSON.stringify(args),
+      );
+    }
+  });
+
+  it('tells wrong, expired and removed tokens apart, and gives a new one after them', async () => {
+    const { call, token, control } = site();
+    const info = (key: string) => call(key, 'core_webservice_get_site_info');
+    assert.equal((await info('guessed')).errorcode, 'invalidtoken');
+    const old = await token();
+    await control({ expireTokens: 'student' });
+    const expired = await info(old);
+    assert.equal(expired.errorcode, 'accessexception');
+    assert.match(String(expired.message), /Invalid token - token expired/);
+    assert.equal((await info(await token())).username, 'student');
+  });
+
+  it('lets nobody into courses and files that are not theirs', async () => {
+    const { url, call, token } = site();
+    const [student, stranger] = [await token('student'), await token('carlos')];
+    assert.equal(
+      (await call(stranger, 'core_group_get_activity_groupmode', { cmid: '206' })).errorcode,
+      'requireloginerror',
+    );
+    const file = `${url}/webservice/pluginfile.php/21000/mod_folder/content/0/${encodeURIComponent('100% sure.txt')}`;
+    assert.equal((await fetch(`${file}?token=${student}`)).status, 200);
+    assert.equal((await fetch(`${file}?token=${stranger}`)).status, 403);
+    assert.equal((await fetch(`${file}?token=guessed`)).status, 403);
+    assert.equal((await fetch(file.replace('/webservice', ''), { redirect: 'manual' })).status, 303);
+    assert.equal((await fetch(`${file}x?token=${student}`)).status, 404);
+  });
+
+  it('answers each call of a batch by itself', async () => {
+    const { call, token } = site();
+    const requests = ['core_webservice_get_site_info', 'no_such_function', 'tool_mobile_get_config'];
+    const args = requests.map((name, index) => [`requests[${index}][function]`, name]);
+    const { responses } = await call(await token(), 'tool_mobile_call_external_functions', Object.fromEntries(args));
+    assert.deepEqual(
+      (responses as { error: boolean }[]).map((one) => one.error),
+      [false, true, false],
+    );
+  });
+
+  it('serves parts of generated files that fit together', async () => {
+    const { url, token } = site();
+    const address = `${url}/webservice/pluginfile.php/21002/mod_folder/content/0/3%20MB.bin?token=${await token()}`;
+    const whole = Buffer.from(await (await fetch(address)).arrayBuffer());
+    assert.equal(whole.readUInt32LE(4 * 500_000), Math.imul(500_000 + 2, 2654435761) >>> 0);
+    const part = await fetch(address, { headers: { range: 'bytes=262100-262200' } });
+    assert.equal(part.headers.get('content-range'), `bytes 262100-262200/${whole.length}`);
+    assert.ok(whole.subarray(262100, 262201).equals(Buffer.from(await part.arrayBuffer())));
+  });
+
+  it('keeps uploaded files in drafts and never two of one name', async () => {
+    const { url, token } = site();
+    const form = new FormData();
+    form.set('token', await token());
+    form.set('filearea', 'draft');
+    form.set('itemid', '0');
+    form.set('file', new Blob(['hello']), 'Grüße 作.txt');
+    const send = async () =>
+      (await (await fetch(`${url}/webservice/upload.php`, { method: 'POST', body: form })).json()) as {
+        itemid: number;
+        filename: string;
+      }[];
+    const [first] = await send();
+    form.set('itemid', String(first.itemid));
+    const [second] = await send();
+    assert.deepEqual(
+      [first.filename, second.filename, second.itemid],
+      ['Grüße 作.txt', 'Grüße 作 (1).txt', first.itemid],
+    );
+  });
+
+  it('hands a signed token to the client that launched the sign-in', async () => {
+    const { url, post, control } = site();
+    const launch = `${url}/admin/tool/mobile/launch.php?service=tavlin_mobile_app&passport=12.5&urlscheme=client`;
+    const login = (await fetch(launch, { redirect: 'manual' })).headers.get('location')!;
+    const back = await post(login.slice(url.length), { username: 'student', password: 'school' });
+    const cookie = back.headers.get('set-cookie')!.split(';')[0];
+    assert.equal(back.headers.get('location'), launch);
+    await fetch(launch, { headers: { cookie } });
+    const [address] = (await control({})).launches as string[];
+    const [signature, token] = Buffer.from(address.replace('client://token=', ''), 'base64').toString().split(':::');
+    assert.equal(signature, createHash('md5').update(`${url}12.5`).digest('hex'));
+    assert.match(token, /^[0-9a-f]{32}$/);
+  });
+
+  it('uses a sign-in key once and never leads to another site', async () => {
+    const { url, signIn, call } = site();
+    const { token, privatetoken } = (await signIn()) as Record<string, string>;
+    const { key } = await call(token, 'tool_mobile_get_autologin_key', { privatetoken });
+    const address = `${url}/admin/tool/mobile/autologin.php?userid=3&key=${key}&urltogo=${encodeURIComponent('https://elsewhere.example/')}`;
+    const first = await fetch(address, { redirect: 'manual' });
+    assert.equal(first.headers.get('location'), `${url}/`);
+    assert.equal(((await (await fetch(address)).json()) as Answer).errorcode, 'invalidkey');
+  });
+
+  it('makes accounts that work once they are confirmed by mail', async () => {
+    const { ajax, signIn, control } = site();
+    const account = {
+      username: 'robin',
+      password: 'seagull',
+      firstname: 'Robin',
+      lastname: 'Day',
+      email: 'robin@day.example',
+    };
+    assert.equal((await ajax('auth_email_signup_user', { ...account, email: 'robin' })).success, false);
+    assert.equal((await ajax('auth_email_signup_user', account)).success, true);
+    assert.equal((await signIn('robin', 'seagull')).errorcode, 'usernotconfirmed');
+    const [mail] = (await control({})).mails as { link: string }[];
+    await fetch(mail.link);
+    assert.ok((await signIn('robin', 'seagull')).token);
+  });
+
+  it('fails as it is told, and only then', async () => {
+    const { call, token, control, url } = site();
+    const mine = await token();
+    const info = () => call(mine, 'core_webservice_get_site_info');
+    const faults: Command['faults'] = [
+      { kind: 'error', function: 'core_webservice_get_site_info', skip: 1, error: { errorcode: 'nopermission' } },
+      { kind: 'cut', path: '/webservice/' },
+    ];
+    await control({ faults });
+    await assert.rejects(info());
+    assert.equal((await info()).errorcode, 'nopermission');
+    assert.equal((await info()).username, 'student');
+    const refused = await fetch(`${url}/__control`, { method: 'POST', body: '{"setings":{}}' });
+    assert.equal(refused.status, 400);
+  });
+});
