@@ -2,6 +2,7 @@ import { provideHttpClient, withXhr } from '@angular/common/http';
 import { EnvironmentProviders, Injector, Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
+import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
 import { CORE_SERVICES } from '@/core-services';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -9,23 +10,40 @@ import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
 import { forgetSingletonInstances, setSingletonsInjector } from '@/singletons/singleton';
 import english from '../assets/lang/en.json';
 
+type ClientProviders = (Provider | EnvironmentProviders)[];
+
+let clients = 0;
+let ownProviders: ClientProviders = [];
+
 /**
  * Call it in a `describe`: each of its tests gets a client of its own, with all the real core services on a browser's
- * device, in English.
+ * device, in English and with empty databases.
  */
-export function setUpClient(...providers: (Provider | EnvironmentProviders)[]): void {
+export function setUpClient(...providers: ClientProviders): void {
   beforeEach(async () => {
-    TestBed.configureTestingModule({
-      providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideHttpClient(withXhr()), ...providers],
-    });
-    forgetSingletonInstances();
-    setSingletonsInjector(TestBed.inject(Injector));
-
-    const translate = TestBed.inject(TranslateService);
-    translate.setTranslation('en', english);
-    translate.setFallbackLang('en');
-    translate.use('en');
-
-    await TestBed.inject(CoreMimetypeUtilsProvider).ready;
+    SQLiteDBMock.folder = `client-${++clients}/`;
+    ownProviders = providers;
+    await startClient();
   });
+}
+
+/** Closes the app and opens it again: what was stored is there, what was in memory is gone. */
+export async function restartClient(): Promise<void> {
+  TestBed.resetTestingModule();
+  await startClient();
+}
+
+async function startClient(): Promise<void> {
+  TestBed.configureTestingModule({
+    providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideHttpClient(withXhr()), ...ownProviders],
+  });
+  forgetSingletonInstances();
+  setSingletonsInjector(TestBed.inject(Injector));
+
+  const translate = TestBed.inject(TranslateService);
+  translate.setTranslation('en', english);
+  translate.setFallbackLang('en');
+  translate.use('en');
+
+  await TestBed.inject(CoreMimetypeUtilsProvider).ready;
 }

@@ -1,4 +1,5 @@
 import type { SQLiteDBBatchStatement, SQLiteDBResult, SQLiteDBValue, SQLiteObject } from '@/device/sqlite';
+import { Platform, SQLite } from '@/singletons/platform';
 import { CoreError } from './errors';
 import { conditionsSql, createTableSql, insertSql, oneOfSql, placeholders } from './sqlitedb/sql';
 import type {
@@ -34,8 +35,14 @@ export class SQLiteDB {
 
   /** Opens the database. A failure is final: every operation then fails with it. */
   protected init(): void {
-    this.promise = Promise.reject(new Error('not written yet'));
+    this.promise = this.openPlugin();
+    // Whoever uses the handle meets the failure; until then nobody waits for it.
     this.promise.catch(() => undefined);
+  }
+
+  private async openPlugin(): Promise<void> {
+    await Platform.instance.ready();
+    this.db = await SQLite.instance.create({ name: this.name, location: 'default' });
   }
 
   ready(): Promise<void> {
@@ -54,13 +61,15 @@ export class SQLiteDB {
   }
 
   /** For the statements that no other operation builds. */
-  async execute(_sql: string, _params?: readonly SQLiteDBValue[]): Promise<SQLiteDBResult> {
-    throw new Error('not written yet');
+  async execute(sql: string, params?: readonly SQLiteDBValue[]): Promise<SQLiteDBResult> {
+    await this.ready();
+    return this.db!.executeSql(sql, params);
   }
 
   /** Runs the statements in their order, in one transaction: all take effect, or none. */
-  async executeBatch(_statements: readonly SQLiteDBBatchStatement[]): Promise<SQLiteDBResult[] | void> {
-    throw new Error('not written yet');
+  async executeBatch(statements: readonly SQLiteDBBatchStatement[]): Promise<SQLiteDBResult[] | void> {
+    await this.ready();
+    await this.db!.sqlBatch(statements);
   }
 
   // Tables

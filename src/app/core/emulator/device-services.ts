@@ -19,7 +19,9 @@ import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
 import { DeviceWebView } from '@/device/web-view';
 import { DeviceZip } from '@/device/zip';
+import { BROWSER_DATABASE } from '@/services/db';
 import { ClipboardMock } from './clipboard';
+import { SQLiteDBMock } from './database/sqlitedb-mock';
 import { FileMock } from './file';
 import { FileOpenerMock } from './file-opener';
 import { FileTransferMock } from './file-transfer';
@@ -69,4 +71,5 @@ export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceStatusBar, missing.MissingStatusBar),
   serve(DeviceWebIntent, missing.MissingWebIntent),
   serve(DeviceWebView, missing.MissingWebView),
+  { provide: BROWSER_DATABASE, useFactory: () => SQLiteDBMock },
 ];

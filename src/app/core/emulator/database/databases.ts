@@ -1,0 +1,170 @@
+import { signal } from '@angular/core';
+import { CoreSilentError } from '@/classes/errors';
+import type {
+  DatabaseCall,
+  DatabaseErrorReport,
+  DatabaseNews,
+  DatabaseReply,
+  DatabaseRequest,
+  StatementOutcome,
+} from './protocol';
+
+/** A failure that SQLite reports. */
+export class SQLiteError extends Error {
+  override readonly name = 'SQLiteError';
+  /** SQLite's own result code. */
+  readonly code?: number;
+  /** The statement that failed, without its values. */
+  readonly sql?: string;
+
+  constructor(report: DatabaseErrorReport) {
+    super(report.message);
+    this.code = report.code;
+    this.sql = report.sql;
+  }
+}
+
+/**
+ * - starting: not known yet
+ * - elsewhere: another tab holds them, this one waits
+ * - open: here
+ * - taken: were here, until another tab took them
+ * - failed: cannot be opened
+ */
+export type DatabasesState = 'starting' | 'elsewhere' | 'open' | 'taken' | 'failed';
+
+interface Waiter {
+  resolve(outcome: StatementOutcome | StatementOutcome[] | undefined): void;
+  reject(error: Error): void;
+}
+
+const CHANNEL = 'databases';
+const TAKE_OVER = 'take-over';
+const HAND_OVER_MS = 2000;
+
+/**
+ * The databases of this browser, as this tab sees them: they are open in one tab at a time. Work that starts while they
+ * are open elsewhere waits. A tab that loses them finishes what was asked before, and fails whatever comes later.
+ */
+export class BrowserDatabases {
+  readonly state = signal<DatabasesState>('starting');
+  /** False when this window has no storage: all is gone when it closes. */
+  readonly lasting = signal(true);
+
+  protected worker?: Worker;
+  protected readonly waiters = new Map<number, Waiter>();
+  protected lastId = 0;
+  protected opened = Promise.withResolvers<void>();
+  protected channel?: BroadcastChannel;
+
+  /** Completes once this tab has the databases. */
+  ready(): Promise<void> {
+    this.start();
+    return this.opened.promise;
+  }
+
+  async call(call: DatabaseCall): Promise<StatementOutcome | StatementOutcome[] | undefined> {
+    await this.ready();
+    return this.send(call);
+  }
+
+  /** Asks the tab that has the databases to hand them over. */
+  takeOver(): void {
+    this.channel?.postMessage(TAKE_OVER);
+  }
+
+  protected start(): void {
+    if (this.worker || this.state() === 'taken' || this.state() === 'failed') {
+      return;
+    }
+    if (!this.channel && 'BroadcastChannel' in globalThis) {
+      this.channel = new BroadcastChannel(CHANNEL);
+      this.channel.onmessage = ({ data }) => data === TAKE_OVER && void this.handOver();
+    }
+    // The worker file may lie anywhere; it learns the address of the app from its name.
+    const worker = new Worker(new URL('./databases.worker', import.meta.url), {
+      type: 'module',
+      name: document.baseURI,
+    });
+    worker.onmessage = ({ data }: MessageEvent<DatabaseReply | DatabaseNews>) =>
+      'id' in data ? this.settle(data) : this.hear(data);
+    worker.onerror = (event) => this.fail(new Error(event.message || 'The worker of the databases did not start'));
+    this.worker = worker;
+  }
+
+  protected send(call: DatabaseCall): Promise<StatementOutcome | StatementOutcome[] | undefined> {
+    if (this.state() !== 'open') {
+      return Promise.reject(new CoreSilentError('The app is open in another tab'));
+    }
+    return this.post(call);
+  }
+
+  protected post(call: DatabaseCall): Promise<StatementOutcome | StatementOutcome[] | undefined> {
+    return new Promise((resolve, reject) => {
+      const id = ++this.lastId;
+      this.waiters.set(id, { resolve, reject });
+      const request: DatabaseRequest = { ...call, id };
+      try {
+        this.worker!.postMessage(request);
+      } catch (error) {
+        // A value that cannot be copied cannot be stored either.
+        this.waiters.delete(id);
+        reject(error);
+      }
+    });
+  }
+
+  protected settle(reply: DatabaseReply): void {
+    const waiter = this.waiters.get(reply.id);
+    this.waiters.delete(reply.id);
+    if ('error' in reply) {
+      waiter?.reject(new SQLiteError(reply.error));
+    } else {
+      waiter?.resolve(reply.outcome);
+    }
+  }
+
+  protected hear(news: DatabaseNews): void {
+    if (news.state === 'failed') {
+      this.fail(new SQLiteError(news.error));
+      return;
+    }
+    this.state.set(news.state);
+    if (news.state === 'open') {
+      this.lasting.set(news.lasting);
+      this.opened.resolve();
+    }
+  }
+
+  protected fail(error: Error): void {
+    this.state.set('failed');
+    this.opened.promise.catch(() => undefined);
+    this.opened.reject(error);
+    this.end(error);
+  }
+
+  protected async handOver(): Promise<void> {
+    if (this.state() !== 'open') {
+      // Only waiting for them, like the tab that asks: it goes first.
+      if (this.worker) {
+        this.end(new CoreSilentError('The app is open in another tab'));
+        this.start();
+      }
+      return;
+    }
+    // What was asked before is answered before this.
+    const closed = this.post({ type: 'close' }).catch(() => undefined);
+    this.state.set('taken');
+    await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, HAND_OVER_MS))]);
+    this.end(new CoreSilentError('The app is open in another tab'));
+  }
+
+  protected end(error: Error): void {
+    this.worker?.terminate();
+    this.worker = undefined;
+    this.waiters.forEach((waiter) => waiter.reject(error));
+    this.waiters.clear();
+  }
+}
+
+export const browserDatabases = new BrowserDatabases();
