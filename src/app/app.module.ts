@@ -5,6 +5,7 @@ import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -16,11 +17,17 @@ import { CORE_SERVICES } from './core-services';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
-  imports: [BrowserModule, AppRoutingModule],
+  imports: [BrowserModule, CoreEmulatorModule, AppRoutingModule],
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,
-    provideIonicAngular({ mode: 'md', useSetInputAPI: true, hardwareBackButton: true }),
+    // HTML in messages: all of them come from CoreDomUtils, which cleans them.
+    provideIonicAngular({
+      mode: 'md',
+      useSetInputAPI: true,
+      hardwareBackButton: true,
+      innerHTMLTemplatesEnabled: true,
+    }),
     provideHttpClient(withXhr()),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // The first screen would show the keys of its texts for a moment.

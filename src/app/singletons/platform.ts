@@ -5,6 +5,7 @@ import { GestureController as IonicGestureController } from '@ionic/angular/gest
 import { LoadingController as IonicLoadingController } from '@ionic/angular/loading-controller';
 import { ModalController as IonicModalController } from '@ionic/angular/modal-controller';
 import { Platform as IonicPlatform } from '@ionic/angular/platform';
+import { PopoverController as IonicPopoverController } from '@ionic/angular/popover-controller';
 import { ToastController as IonicToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { DeviceClipboard } from '@/device/clipboard';
@@ -60,6 +61,7 @@ export class Platform extends makeSingleton(IonicPlatform) {}
 export class AlertController extends makeSingleton(IonicAlertController) {}
 export class LoadingController extends makeSingleton(IonicLoadingController) {}
 export class ModalController extends makeSingleton(IonicModalController) {}
+export class PopoverController extends makeSingleton(IonicPopoverController) {}
 export class ToastController extends makeSingleton(IonicToastController) {}
 export class GestureController extends makeSingleton(IonicGestureController) {}
 export class Translate extends makeSingleton(TranslateService) {}

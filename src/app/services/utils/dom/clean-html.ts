@@ -1,0 +1,139 @@
+import DOMPurify, { type Config } from 'dompurify';
+import { CoreConstants } from '@/singletons/constants';
+
+/**
+ * Stands on an element that opened a window when clicked: the arguments of that call, as JSON. Whoever shows the HTML
+ * makes a listener of it.
+ */
+export const WINDOW_OPEN_ATTRIBUTE = 'data-window-open';
+
+const schemes = ['https?', 'ftps?', 'mailto', 'tel', 'sms', 'geo', CoreConstants.CONFIG.customurlscheme];
+const allowedAddress = new RegExp(`^(?:(?:${schemes.join('|')}):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))`, 'i');
+
+/** Everything a frame may do but one: send the app's own page away. */
+const frameRights = [
+  'allow-downloads',
+  'allow-forms',
+  'allow-modals',
+  'allow-orientation-lock',
+  'allow-pointer-lock',
+  'allow-popups',
+  'allow-popups-to-escape-sandbox',
+  'allow-presentation',
+  'allow-scripts',
+];
+
+/** Camera, microphone and position were granted to the app, not to the pages that a text embeds. */
+const frameFeatures =
+  /^(accelerometer|autoplay|clipboard-write|encrypted-media|fullscreen|gyroscope|picture-in-picture|web-share)$/;
+
+const siteContent: Config = {
+  ADD_TAGS: ['iframe'],
+  ADD_ATTR: ['allow', 'allowfullscreen', 'frameborder', 'scrolling', 'target', 'xlink:href', WINDOW_OPEN_ATTRIBUTE],
+  // Forms would leave the page; style sheets would reach the screen around the text. What they hold together stays.
+  FORBID_TAGS: ['form', 'style', 'dialog'],
+  FORBID_ATTR: ['action', 'autofocus', 'form', 'formaction', 'popover', 'popovertarget', 'srcdoc'],
+  ADD_FORBID_CONTENTS: ['style'],
+  ALLOWED_URI_REGEXP: allowedAddress,
+};
+
+/** Text, lists and links: what a dialog can hold. */
+const plainMarkup: Config = {
+  ALLOWED_TAGS:
+    'a abbr b blockquote br code div em h1 h2 h3 h4 h5 h6 hr i li ol p pre small span strong sub sup u ul'.split(' '),
+  ALLOWED_ATTR: ['href', 'class', 'dir', 'lang', 'title'],
+  ALLOW_DATA_ATTR: false,
+  ALLOWED_URI_REGEXP: allowedAddress,
+};
+
+// An instance of its own: hooks of others must not change what is let through here.
+const purifier = DOMPurify(window);
+purifier.addHook('beforeSanitizeElements', (node) => {
+  if (node instanceof Element) {
+    keepWindowOpen(node);
+  }
+});
+purifier.addHook('afterSanitizeAttributes', (element) => {
+  if (element.nodeName.toUpperCase() === 'IFRAME') {
+    restrictFrame(element);
+  }
+  keepInPlace(element);
+});
+
+/**
+ * Makes HTML of a site or of a user safe to show: nothing of it runs, sends the app's page away or reaches out of its
+ * own place. All such HTML goes through here before it gets on screen. Controls, inline styles, ids and frames stay.
+ */
+export function cleanHtml(html: string): string {
+  return purifier.sanitize(withFramesOnly(html), siteContent);
+}
+
+/** Like `cleanHtml`, for who goes on working with the elements. They are inert until they are put into the page. */
+export function cleanHtmlToFragment(html: string): DocumentFragment {
+  return (
+    purifier.sanitize(withFramesOnly(html), { ...siteContent, RETURN_DOM_FRAGMENT: true }) ?? new DocumentFragment()
+  );
+}
+
+/** Makes HTML safe for dialogs and other small places: only text, lists and links are left. */
+export function cleanPlainMarkup(html: string): string {
+  return purifier.sanitize(html, plainMarkup);
+}
+
+/** Objects embed pages as frames do, but cannot be held back: they become frames. */
+function withFramesOnly(html: string): Node {
+  const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html');
+  let embedded = body.querySelector('object, embed');
+  while (embedded) {
+    const frame = body.ownerDocument.createElement('iframe');
+    for (const { name, value } of embedded.attributes) {
+      if (['class', 'height', 'id', 'style', 'title', 'width'].includes(name)) {
+        frame.setAttribute(name, value);
+      }
+    }
+    const address = embedded.getAttribute('data') ?? embedded.getAttribute('src');
+    if (address) {
+      frame.setAttribute('src', address);
+      embedded.replaceWith(frame);
+    } else {
+      embedded.replaceWith(...embedded.childNodes);
+    }
+    embedded = body.querySelector('object, embed');
+  }
+  return body;
+}
+
+const windowOpenCall =
+  /^\s*(?:return\s+)?(?:window\.)?open(?:WindowSafely)?\(\s*((?:'[^'\\]*'|"[^"\\]*")(?:\s*,\s*(?:'[^'\\]*'|"[^"\\]*"))*)\s*\)\s*;?\s*(?:return\s+(?:false|true)\s*;?\s*)?$/;
+
+/** Texts of older sites open windows by script. The address is kept, the script goes with all the others. */
+function keepWindowOpen(element: Element): void {
+  element.removeAttribute(WINDOW_OPEN_ATTRIBUTE);
+  const call = windowOpenCall.exec(element.getAttribute('onclick') ?? '');
+  if (call) {
+    const values = Array.from(call[1].matchAll(/'([^']*)'|"([^"]*)"/g), (match) => match[1] ?? match[2]);
+    element.setAttribute(WINDOW_OPEN_ATTRIBUTE, JSON.stringify(values));
+  }
+}
+
+function restrictFrame(frame: Element): void {
+  const source = frame.getAttribute('src') ?? '';
+  const url = URL.parse(source, location.href);
+  if (!url || !/^https?:$/.test(url.protocol)) {
+    frame.removeAttribute('src');
+  }
+  // A page of the app's own origin could read everything the app stores.
+  const rights = url?.origin === location.origin ? frameRights : [...frameRights, 'allow-same-origin'];
+  frame.setAttribute('sandbox', rights.join(' '));
+
+  const features = (frame.getAttribute('allow') ?? '').split(';').map((feature) => feature.trim().split(/\s+/)[0]);
+  frame.setAttribute('allow', features.filter((feature) => frameFeatures.test(feature)).join('; '));
+}
+
+/** A fixed element would lie over the screen around the text, and could ask for a password there. */
+function keepInPlace(element: Element): void {
+  const style = (element as Partial<HTMLElement>).style;
+  if (style && /fixed|sticky/i.test(style.position)) {
+    style.removeProperty('position');
+  }
+}

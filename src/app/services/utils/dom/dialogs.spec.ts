@@ -1,0 +1,132 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreCanceledError, CoreError, CoreSilentError, CoreWSError } from '@/classes/errors';
+import { CoreDomUtilsProvider } from '@/services/utils/dom';
+import { Translate } from '@/singletons/platform';
+import { setUpClient } from '@testing/client';
+
+const alerts = (): HTMLIonAlertElement[] => Array.from(document.querySelectorAll('ion-alert'));
+
+async function press(alert: HTMLIonAlertElement, text: string): Promise<void> {
+  await vi.waitUntil(() => alert.querySelector('button.alert-button'));
+  const buttons = Array.from(alert.querySelectorAll<HTMLElement>('button.alert-button'));
+  buttons.find((button) => button.textContent?.trim() === text)?.click();
+}
+
+const textOf = async (alert: HTMLIonAlertElement | null): Promise<string> =>
+  (await vi.waitUntil(() => alert?.querySelector('.alert-message')))?.innerHTML ?? '';
+
+describe('dialogs', () => {
+  setUpClient();
+  let dom: CoreDomUtilsProvider;
+  beforeEach(() => (dom = TestBed.inject(CoreDomUtilsProvider)));
+  afterEach(async () => {
+    await Promise.all(alerts().map((alert) => alert.dismiss()));
+    await vi.waitUntil(() => alerts().length === 0);
+  });
+
+  it('show one alert for one failure, however often it is reported', async () => {
+    const failure = new CoreError('It <b>broke</b>');
+    const [first, second] = await Promise.all([dom.showErrorModal(failure), dom.showErrorModal(failure)]);
+    expect(second).toBe(first);
+    expect(await dom.showErrorModal(failure)).toBe(first);
+    await first?.dismiss();
+    expect(await dom.showErrorModal(failure)).not.toBe(first);
+  });
+
+  it('give the answer to everyone who asked the same question', async () => {
+    const answers = [dom.showConfirm('Sure?'), dom.showConfirm('Sure?')];
+    const [alert] = await vi.waitUntil(() => alerts().length && alerts());
+    expect(alerts().length).toBe(1);
+    expect(alert.cssClass).toBe(' core-nohead');
+    await press(alert, 'OK');
+    await Promise.all(answers);
+  });
+
+  it('take a tap beside a question for a no', async () => {
+    const answer = dom.showDeleteConfirm();
+    const [alert] = await vi.waitUntil(() => alerts().length && alerts());
+    await vi.waitUntil(() => alert.querySelector('ion-backdrop'));
+    await alert.dismiss(undefined, 'backdrop');
+    await expect(answer).rejects.toBeInstanceOf(CoreCanceledError);
+  });
+
+  it('hand over what was typed', async () => {
+    const answer = dom.showPrompt('Password for this quiz');
+    const [alert] = await vi.waitUntil(() => alerts().length && alerts());
+    const input = await vi.waitUntil(() => alert.querySelector('input'));
+    expect([input?.type, input?.placeholder]).toEqual(['password', 'Password']);
+    input!.value = 'sesame';
+    input!.dispatchEvent(new Event('input'));
+    await press(alert, 'OK');
+    expect(await answer).toBe('sesame');
+  });
+
+  it('show markup of others without running or loading it', async () => {
+    const ran = vi.fn();
+    Object.assign(window, { ran });
+    const escaped = '&lt;img src=x: onerror=ran()&gt; is <i>how</i>';
+    const alert = await dom.showErrorModal(new CoreError(escaped));
+    expect(await textOf(alert)).toBe(' is <i>how</i>');
+    expect(ran).not.toHaveBeenCalled();
+
+    await dom.showToast('a <b>b</b>');
+    const toast = await vi.waitUntil(() =>
+      document.querySelector('ion-toast')?.shadowRoot?.querySelector('.toast-message'),
+    );
+    expect(toast?.textContent).toBe('a <b>b</b>');
+  });
+
+  it('stay closed for what the user cancelled or must not see', async () => {
+    for (const error of [new CoreCanceledError(), new CoreSilentError('x'), 'CoreDontShowError']) {
+      expect(await dom.showErrorModal(error)).toBeNull();
+      expect(await dom.showErrorModalDefault(error, 'Default')).toBeNull();
+    }
+    expect(alerts()).toEqual([]);
+  });
+
+  it.each([
+    ['nothing', undefined, 'Default'],
+    ['an empty text', '', 'Default'],
+    ['a text', 'Own', 'Own'],
+    ['a record without a message', { code: 3 }, 'Default'],
+    ['a record with a body', { message: '', body: 'Own' }, 'Own'],
+    ['an error of the client', new CoreError('Own'), 'Own'],
+    ['an error of the client without words', new CoreError(), 'Default'],
+    ['a fault of the program', new TypeError("can't read 'x' of undefined"), 'Default'],
+  ])('explain %s in words for the user', async (_, error, shown) => {
+    expect(await textOf(await dom.showErrorModalDefault(error, 'Default'))).toBe(shown);
+  });
+
+  it('tell a lost connection from other errors', async () => {
+    const alert = await dom.showErrorModal('core.networkerrormsg', true);
+    expect([alert?.cssClass, alert?.header]).toEqual(['core-alert-network-error', undefined]);
+    expect((await dom.showErrorModal('Other'))?.header).toBe('Error');
+  });
+
+  it('never show a token', () => {
+    const message = 'Failed: https://a.example/x?token=abc123&p=1 {"privatetoken":"def456"} abc123';
+    expect(dom.getErrorMessage(new CoreError(message))).not.toMatch(/abc123|def456/);
+    expect(dom.getErrorMessage(message)).not.toMatch(/abc123|def456/);
+  });
+
+  it('carry the debugging texts of the site only on request', () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const error = new CoreWSError({ message: 'No', debuginfo: '<b>', backtrace: 'one\ntwo token=abc' });
+    expect(dom.getErrorMessage(error)).toBe('No');
+    dom.setDebugDisplay(true);
+    expect(dom.getErrorMessage(error)).toBe('No<br><br>&lt;b&gt;<br><br>one<br>two token=secret');
+    expect(dom.getErrorMessage({ code: 3, debuginfo: 'x' })).toBe('{"code":3,"debuginfo":"x"}');
+  });
+
+  it('cover the screen only for work that takes a moment', async () => {
+    const quick = await dom.showModalLoading();
+    expect(await quick.dismiss()).toBe(true);
+    await new Promise((resolve) => setTimeout(resolve, 60));
+    expect(quick.isPresented).toBe(false);
+
+    const slow = await dom.showModalLoading('core.loading', true);
+    await vi.waitUntil(() => slow.isPresented);
+    expect(slow.loading.message).toBe(Translate.instance.instant('core.loading'));
+    expect(await slow.dismiss()).toBe(true);
+  });
+});

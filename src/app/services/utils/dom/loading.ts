@@ -1,0 +1,27 @@
+import { CoreUtils } from '@/singletons/companions';
+
+/** Work that ends within this time shows no overlay: it would only flash. */
+const DELAY_MS = 40;
+
+/** A loading overlay that appears only if the work that it covers is still going on after a moment. */
+export class CoreDelayedLoadingElement {
+  isPresented = false;
+  isDismissed = false;
+
+  constructor(readonly loading: HTMLIonLoadingElement) {}
+
+  async present(): Promise<void> {
+    await CoreUtils.instance.wait(DELAY_MS);
+    if (!this.isDismissed) {
+      this.isPresented = true;
+      await this.loading.present();
+    }
+  }
+
+  /** Call it when the work has ended, well or not. */
+  async dismiss(data?: unknown, role?: string): Promise<boolean> {
+    const showing = this.isPresented && !this.isDismissed;
+    this.isDismissed = true;
+    return showing ? this.loading.dismiss(data, role) : true;
+  }
+}

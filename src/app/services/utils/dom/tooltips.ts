@@ -1,0 +1,23 @@
+import { CoreOverlays } from '@/singletons/overlays';
+
+/** Makes the tooltips of site HTML open on a tap: a touch screen knows no hover. */
+export function handleBootstrapTooltips(element: Element): void {
+  element.querySelectorAll<HTMLElement>('[data-toggle="tooltip"]').forEach((target) => {
+    const text = target.getAttribute('title') || target.getAttribute('data-original-title');
+    const trigger = target.getAttribute('data-trigger') || 'hover focus';
+    const treated = target.getAttribute('data-bstooltip-treated') === 'true';
+    if (!text || treated || !/hover|focus|click/.test(trigger)) {
+      return;
+    }
+
+    target.setAttribute('data-bstooltip-treated', 'true');
+    target.setAttribute('data-original-title', text);
+    // The web view would show its own tip as well.
+    target.setAttribute('title', '');
+    target.addEventListener('click', (event) => {
+      const content = target.getAttribute('data-original-title') ?? '';
+      const html = target.getAttribute('data-html') === 'true';
+      void CoreOverlays.openPopover('tooltip', { content, html }, event);
+    });
+  });
+}

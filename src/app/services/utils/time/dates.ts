@@ -1,0 +1,60 @@
+import dayjs, { type Dayjs } from 'dayjs';
+import advancedFormat from 'dayjs/plugin/advancedFormat';
+import dayOfYear from 'dayjs/plugin/dayOfYear';
+import duration from 'dayjs/plugin/duration';
+import isoWeek from 'dayjs/plugin/isoWeek';
+import localizedFormat from 'dayjs/plugin/localizedFormat';
+import relativeTime from 'dayjs/plugin/relativeTime';
+import weekday from 'dayjs/plugin/weekday';
+import weekOfYear from 'dayjs/plugin/weekOfYear';
+import weekYear from 'dayjs/plugin/weekYear';
+
+/** Tokens of the site's date formats that the library lacks: the day of the year and of the week, the short ISO year. */
+function moreTokens(_options: unknown, DayjsClass: typeof Dayjs): void {
+  const { format } = DayjsClass.prototype;
+  DayjsClass.prototype.format = function (this: Dayjs, template = 'YYYY-MM-DDTHH:mm:ssZ'): string {
+    const tokens = template.replace(/\[[^\]]+]|DDDD|GGGG|GG|E|e/g, (token) => {
+      switch (token) {
+        case 'DDDD':
+          return String(this.dayOfYear()).padStart(3, '0');
+        case 'GG':
+          return String(this.isoWeekYear()).slice(-2);
+        case 'E':
+          return String(this.isoWeekday());
+        case 'e':
+          return String(this.weekday());
+        default:
+          return token;
+      }
+    });
+    return format.call(this, tokens);
+  };
+}
+
+for (const plugin of [
+  advancedFormat,
+  dayOfYear,
+  duration,
+  isoWeek,
+  localizedFormat,
+  relativeTime,
+  weekday,
+  weekOfYear,
+  weekYear,
+  moreTokens,
+]) {
+  dayjs.extend(plugin);
+}
+
+/** The date library with the plug-ins that the client needs. Import it from here. */
+export { dayjs };
+
+/** A duration of whole units in words, as the current language has them: "2 hours". */
+export function durationInWords(count: number, unit: 'm' | 'h' | 'd' | 'M' | 'y'): string {
+  const texts = dayjs.Ls[dayjs.locale()].relativeTime as unknown as Record<string, string | RelativeTimeText>;
+  const key = count === 1 ? unit : unit + unit;
+  const text = texts[key];
+  return typeof text === 'function' ? text(count, true, key, false) : text.replace('%d', String(count));
+}
+
+type RelativeTimeText = (count: number, withoutSuffix: boolean, key: string, isFuture: boolean) => string;
