@@ -1,6 +1,16 @@
-import { NgModule } from '@angular/core';
+import { NgModule, inject } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
+import { CoreInitDelegate } from '@/services/init';
 import { DEVICE_SERVICES } from './device-services';
+import { CoreEmulatorHelperProvider } from './emulator-helper';
 
 /** Serves the device's services, with what a browser has when there is no device. */
 @NgModule({ providers: [DEVICE_SERVICES] })
-export class CoreEmulatorModule {}
+export class CoreEmulatorModule {
+  constructor() {
+    // It is made before the root module, so there are no companions yet.
+    if (!inject(Platform).is('hybrid')) {
+      inject(CoreInitDelegate).registerProcess(inject(CoreEmulatorHelperProvider));
+    }
+  }
+}

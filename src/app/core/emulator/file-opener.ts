@@ -1,10 +1,21 @@
 import { DeviceFileOpener } from '@/device/file-opener';
-import { openWindow } from './browser-window';
+import { CoreFile } from '@/singletons/companions';
+import { openBlankWindow, openWindow, webAddress } from './browser-window';
 
 /** Shows files and pages in new windows of the browser. */
 export class FileOpenerMock extends DeviceFileOpener {
   async open(filePath: string): Promise<void> {
-    openWindow(filePath);
+    const asGiven = webAddress(filePath);
+    if (!CoreFile.instance.isFileInAppFolder(filePath)) {
+      openWindow(asGiven);
+      return;
+    }
+
+    const opened = openBlankWindow();
+    const address = await this.findAddress(filePath).catch(() => asGiven);
+    if (opened) {
+      opened.location.href = address;
+    }
   }
 
   async appIsInstalled(): Promise<never> {
@@ -13,5 +24,10 @@ export class FileOpenerMock extends DeviceFileOpener {
 
   async uninstall(): Promise<never> {
     throw 'uninstall not supported in browser.';
+  }
+
+  /** The path may have lost the escapes of its names on the way here; the file knows its own address. */
+  private async findAddress(filePath: string): Promise<string> {
+    return (await CoreFile.instance.getExternalFile(filePath)).toURL();
   }
 }
