@@ -93,6 +93,10 @@ export class Accounts {
     return person;
   }
 
+  serviceOf(token: string): string | undefined {
+    return this.tokens.get(token)?.service;
+  }
+
   ownsPrivateToken(token: string, privateToken: string): boolean {
     return this.tokens.get(token)?.privateToken === privateToken;
   }

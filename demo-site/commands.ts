@@ -79,6 +79,8 @@ export interface Settings {
   withoutFunctions: string[];
   /** Names listed as offered though nothing answers them. */
   extraFunctions: string[];
+  /** What the extension's service offers under its own prefix, "local_mobile_", in place of the plain name. */
+  prefixedFunctions: string[];
   /** The platform's optional features, 1 on and 0 off. */
   features: Record<string, number>;
   /** Identity providers on the sign-in screen. */
@@ -92,7 +94,7 @@ export interface Settings {
   ageCheck: boolean;
   /**
    * What `tool_mobile_get_config` answers, name by name; some stand in the public configuration too.
-   * "@/" at the beginning of a value stands for the site's own address.
+   * "{site}" in a value stands for the site's own address.
    */
   config: Record<string, string>;
 }
@@ -152,7 +154,8 @@ export interface Mail {
 export interface Command {
   /** A new world: nothing that happened before counts any more. Comes first. */
   readonly reset?: true;
-  readonly settings?: Partial<Settings>;
+  /** `null` takes an optional one away. */
+  readonly settings?: { readonly [K in keyof Settings]?: Partial<Settings[K]> | null };
   /** Added behind those that still wait. */
   readonly faults?: readonly Fault[];
   readonly clearFaults?: true;
@@ -162,6 +165,8 @@ export interface Command {
   readonly removeTokens?: string | true;
   /** Changes fields of an account: { username: 'student', mustChangePassword: true } */
   readonly person?: Partial<Person> & { readonly username: string };
+  /** Gives a file, named by its address after "pluginfile.php", other content of the same size from now on. */
+  readonly changeFile?: string;
   /** Moves the site's clock on by so many seconds. */
   readonly advance?: number;
 }

@@ -14,6 +14,7 @@ const COMMANDS = [
   'expireTokens',
   'removeTokens',
   'person',
+  'changeFile',
   'advance',
 ];
 
@@ -23,7 +24,7 @@ function checkNames(given: object, known: readonly string[], what: string): void
     throw new SiteError('unknowncommand', `Unknown ${what}: ${unknown.join(', ')}. Known: ${known.join(', ')}`);
 }
 
-const OPTIONAL_SETTINGS = ['extension', 'www', 'ownAddress', 'movedTo'];
+const OPTIONAL_SETTINGS = ['extension', 'www', 'ownAddress', 'movedTo'] as const;
 
 function carryOut(world: World, command: Command): void {
   checkNames(command, COMMANDS, 'command');
@@ -32,6 +33,7 @@ function carryOut(world: World, command: Command): void {
     checkNames(command.settings, [...Object.keys(world.settings), ...OPTIONAL_SETTINGS], 'setting');
     const { config, features, ...rest } = command.settings;
     Object.assign(world.settings, rest);
+    for (const name of OPTIONAL_SETTINGS) if (rest[name] === null) delete world.settings[name];
     Object.assign(world.settings.config, config);
     Object.assign(world.settings.features, features);
   }
@@ -58,6 +60,7 @@ function carryOut(world: World, command: Command): void {
     checkNames(command.person, Object.keys(person), 'field of an account');
     Object.assign(person, command.person);
   }
+  if (command.changeFile) world.files.change(decodeURIComponent(command.changeFile));
   world.ahead += command.advance ?? 0;
 }
 

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Content } from './content.ts';
-import { bytes } from './content.ts';
+import { bytes, pattern } from './content.ts';
 import { missingRecord } from './errors.ts';
 import { landscape, portrait } from './pictures.ts';
 import type { SchoolFile } from './school/courses.ts';
@@ -25,6 +25,7 @@ export interface StoredFile extends FileArea {
   readonly changed: number;
   readonly content: () => Content;
   readonly withoutLength?: true;
+  readonly named?: true;
   readonly author?: string;
   readonly license?: string;
 }
@@ -58,14 +59,29 @@ export function typeOf(name: string): string {
   return TYPES[/\.([^.]+)$/.exec(name.toLowerCase())?.[1] ?? ''] ?? 'document/unknown';
 }
 
+function encoded(names: readonly (string | number)[]): string {
+  return names.map((name) => `/${encodeURIComponent(name)}`).join('');
+}
+
+export function areaPath({ contextId, component, area, itemId }: FileArea): string {
+  return encoded([contextId, component, area, ...(itemId === undefined ? [] : [itemId])]);
+}
+
 /** The part of a file's address that follows "pluginfile.php". */
 export function filePath(file: StoredFile): string {
-  const names = [file.contextId, file.component, file.area, ...(file.itemId === undefined ? [] : [file.itemId])];
-  return `/${[...names, ...file.path.split('/').filter(Boolean), file.name].map(encodeURIComponent).join('/')}`;
+  return areaPath(file) + encoded([...file.path.split('/').filter(Boolean), file.name]);
 }
 
 export function fileUrl(root: string, file: StoredFile): string {
   return `${root}/webservice/pluginfile.php${filePath(file)}`;
+}
+
+/** The bytes of a file, with the site's address where its text names it. */
+export function contentOf(root: string, file: StoredFile): Content {
+  const content = file.content();
+  if (!file.named) return content;
+  const text = Buffer.concat([...content.read(0, content.size)]).toString();
+  return bytes(text.replaceAll('{site}', root).replaceAll('{place}', areaPath(file).slice(1)));
 }
 
 /** A file as the web services describe it. */
@@ -73,7 +89,7 @@ export function fileRecord(root: string, file: StoredFile) {
   return {
     filename: file.name,
     filepath: file.path,
-    filesize: file.content().size,
+    filesize: contentOf(root, file).size,
     fileurl: fileUrl(root, file),
     timemodified: file.changed,
     mimetype: file.type,
@@ -155,6 +171,14 @@ export class FileStore {
 
   remove(file: StoredFile): void {
     this.files.delete(decodeURIComponent(filePath(file)));
+  }
+
+  /** Other bytes, a later date. */
+  change(path: string): void {
+    const file = this.find(path);
+    const changed = Math.max(this.world.now(), file.changed + 1);
+    const content = pattern(file.content().size, changed);
+    this.files.set(path, { ...file, changed, content: () => content });
   }
 
   /** By the decoded address after "pluginfile.php". */

@@ -4,6 +4,9 @@ import type { Shape, Values } from './schema.ts';
 import type { Person } from './school/people.ts';
 import type { World } from './world.ts';
 
+export const STANDARD_SERVICE = 'tavlin_mobile_app';
+export const EXTENSION_SERVICE = 'local_mobile';
+
 /** Who calls, and how the answer is wanted. */
 export interface Visit {
   readonly world: World;
@@ -83,10 +86,6 @@ export function findFunction(name: string): SiteFunction | undefined {
   return functions.get(name);
 }
 
-export function functionNames(): string[] {
-  return [...functions.keys()].sort();
-}
-
 function checkEmoji(world: World, args: unknown): void {
   if (!world.settings.storesEmoji && /\\ud[89ab]|[\u{10000}-\u{10ffff}]/u.test(JSON.stringify(args))) {
     throw new SiteError('dmlwriteexception', 'Error writing to database', { exception: 'dml_write_exception' });
@@ -95,12 +94,24 @@ function checkEmoji(world: World, args: unknown): void {
 
 /** Calls one function; the same road for plain calls and for those of a batch. */
 export async function callFunction(visit: Visit, path: string, name: string, args: unknown): Promise<unknown> {
-  const { world } = visit;
+  const { world, token } = visit;
   world.faults.checkFunction(path, name);
-  const found = findFunction(name);
-  if (!found || world.settings.withoutFunctions.includes(name)) throw missingFunction(name);
+  const found = findFunction(name.startsWith(PREFIX) ? name.slice(PREFIX.length) : name);
+  if (!found || (token ? !offered(world, token).includes(name) : world.settings.withoutFunctions.includes(name))) {
+    throw missingFunction(name);
+  }
   checkEmoji(world, args);
   return (await found.run(args, visit)) ?? null;
+}
+
+const PREFIX = 'local_mobile_';
+
+/** Names of the functions that a token may call: they depend on the service it was made for. */
+export function offered(world: World, token: string): string[] {
+  const { withoutFunctions, prefixedFunctions } = world.settings;
+  const names = [...functions.keys()].filter((name) => !withoutFunctions.includes(name)).sort();
+  if (world.accounts.serviceOf(token) !== EXTENSION_SERVICE) return names;
+  return names.map((name) => (prefixedFunctions.includes(name) ? PREFIX + name : name));
 }
 
 function missingFunction(name: string): SiteError {

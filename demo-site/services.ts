@@ -72,10 +72,11 @@ export async function answerRest(world: World, request: SiteRequest): Promise<Re
     } = form;
     if (!world.settings.webServices)
       throw new SiteError('enablewsdescription', 'Web services must be enabled in Advanced features.');
-    if (world.settings.maintenance)
-      throw new SiteError('sitemaintenance', 'The site is undergoing maintenance and is currently not available');
     if (typeof wstoken !== 'string' || !wstoken) throw invalidToken();
     const person = world.accounts.personOf(wstoken);
+    if (world.settings.maintenance && !person.manager) {
+      throw new SiteError('sitemaintenance', 'The site is undergoing maintenance and is currently not available');
+    }
     person.lastaccess = world.now();
     const named = request.query.get('wsfunction');
     if (typeof wsfunction !== 'string' || (named && named !== wsfunction)) {
@@ -104,7 +105,12 @@ export function siteAddress(world: World, request: SiteRequest): string {
 export async function answerAjax(world: World, request: SiteRequest): Promise<Reply> {
   const calls = ajaxCalls(request);
   if (!Array.isArray(calls) || !calls.every(isRecord)) {
-    return json({ error: 'Invalid request', errorcode: 'invalidparameter', exception: 'invalid_parameter_exception' });
+    // A redirect in front of the site turns a POST into a GET without content: callers know it by this code.
+    return json({
+      error: 'Coding error detected: invalid request',
+      errorcode: 'codingerror',
+      exception: 'coding_exception',
+    });
   }
   const person = sessionPerson(world, request);
   const visit: Visit = {

@@ -1,5 +1,11 @@
 import type { Settings } from './commands.ts';
 
+const CUSTOM_MENU = [
+  'Tide table|{site}/docs/tides|embedded|en|fa-water',
+  'Gezeiten|{site}/docs/tides|embedded|de|fa-water',
+  'School office|{site}/docs/office|inappbrowser||fa-envelope',
+].join('\n');
+
 export function defaultSettings(): Settings {
   return {
     siteName: 'Harbour School',
@@ -17,6 +23,7 @@ export function defaultSettings(): Settings {
     refusedFileStatus: 403,
     withoutFunctions: [],
     extraFunctions: [],
+    prefixedFunctions: ['core_user_agree_site_policy'],
     features: {
       usecomments: 1,
       usetags: 1,
@@ -33,13 +40,13 @@ export function defaultSettings(): Settings {
     challenge: false,
     ageCheck: false,
     config: {
-      sitepolicy: '@/policy/policy.html',
+      sitepolicy: '{site}/policy/policy.html',
       sitepolicyhandler: '',
       tool_mobile_apppolicy: '',
       tool_mobile_forcelogout: '0',
       tool_mobile_disabledfeatures: '',
       tool_mobile_customlangstrings: '',
-      tool_mobile_custommenuitems: '',
+      tool_mobile_custommenuitems: CUSTOM_MENU,
       tool_mobile_filetypeexclusionlist: '',
       tool_mobile_minimumversion: '',
       tool_mobile_androidappid: '',
@@ -49,7 +56,7 @@ export function defaultSettings(): Settings {
   };
 }
 
-/** A value of `config` as the site gives it: "@/" at its beginning stands for the site's own address. */
+/** A value of `config` as the site gives it: "{site}" stands for the site's own address. */
 export function configValue(settings: Settings, name: string, root: string): string {
-  return (settings.config[name] ?? '').replace(/^@\//, `${root}/`);
+  return (settings.config[name] ?? '').replaceAll('{site}', root);
 }

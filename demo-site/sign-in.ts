@@ -1,11 +1,9 @@
 import { SiteError } from './errors.ts';
 import { json, readForm } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
+import { EXTENSION_SERVICE, STANDARD_SERVICE } from './registry.ts';
 import { text } from './schema.ts';
 import type { World } from './world.ts';
-
-export const STANDARD_SERVICE = 'tavlin_mobile_app';
-export const EXTENSION_SERVICE = 'local_mobile';
 
 /** Refuses callers who use the wrong form of the site's host name. */
 function checkHost(world: World, request: SiteRequest): void {
@@ -68,6 +66,8 @@ export function issueToken(world: World, request: SiteRequest): Reply {
 }
 
 /** The address where the site's own extension says how to sign in. */
-export function checkExtension(world: World): Reply | undefined {
-  return world.settings.extension && json(world.settings.extension);
+export function checkExtension(world: World, request: SiteRequest): Reply | undefined {
+  const { extension } = world.settings;
+  if (extension) checkHost(world, request);
+  return extension && json(extension);
 }

@@ -80,7 +80,7 @@ async function route(world: World, request: SiteRequest): Promise<Reply> {
     if (path === '/webservice/rest/server.php') return answerRest(world, request);
     if (path === '/lib/ajax/service.php' || path === '/lib/ajax/service-nologin.php') return answerAjax(world, request);
     if (path === '/webservice/upload.php') return answerUpload(world, request);
-    if (path === '/local/mobile/check.php') return checkExtension(world);
+    if (path === '/local/mobile/check.php') return checkExtension(world, request);
     if (/^(\/webservice)?\/pluginfile\.php(\/|$)|^\/tokenpluginfile\.php\//.test(path))
       return answerFile(world, request);
     return answerPage(world, request);

@@ -1,4 +1,4 @@
-import { filePath } from './files.ts';
+import { areaPath } from './files.ts';
 import type { FileArea } from './files.ts';
 import type { Visit } from './registry.ts';
 
@@ -18,15 +18,8 @@ export function filterLanguages(html: string, lang: string): string {
 
 /** A text as this visitor gets it. */
 export function show(visit: Visit, html: string, area?: FileArea): string {
-  const filtered = visit.filter ? filterLanguages(html, visit.lang) : html;
+  const named = html.replaceAll('{site}', visit.root);
+  const filtered = visit.filter ? filterLanguages(named, visit.lang) : named;
   if (!area || !visit.fileUrls) return filtered;
-  const base = filePath({
-    ...area,
-    path: '/',
-    name: '',
-    type: '',
-    changed: 0,
-    content: () => ({ size: 0, read: () => [] }),
-  });
-  return filtered.replaceAll('@@PLUGINFILE@@/', `${visit.root}/webservice/pluginfile.php${base}`);
+  return filtered.replaceAll('@@PLUGINFILE@@', `${visit.root}/webservice/pluginfile.php${areaPath(area)}`);
 }

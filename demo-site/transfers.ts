@@ -1,7 +1,7 @@
 import { bytes } from './content.ts';
 import type { Content } from './content.ts';
 import { missingCapability, SiteError } from './errors.ts';
-import { etag, fileRecord, typeOf } from './files.ts';
+import { contentOf, etag, fileRecord, typeOf } from './files.ts';
 import type { StoredFile } from './files.ts';
 import { json, redirect } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
@@ -61,7 +61,7 @@ function slice(content: Content, start: number, end: number): Content {
 
 function sendFile(file: StoredFile, request: SiteRequest): Reply {
   const preview = request.query.get('preview') && file.type.startsWith('image/');
-  const content = preview ? bytes(landscape(file.name.length, 120, 90)) : file.content();
+  const content = preview ? bytes(landscape(file.name.length, 120, 90)) : contentOf(request.root, file);
   const tag = etag(file);
   const download = request.query.get('forcedownload') === '1';
   const headers: Record<string, string> = {

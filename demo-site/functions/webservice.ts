@@ -1,4 +1,4 @@
-import { define, functionNames } from '../registry.ts';
+import { define, offered } from '../registry.ts';
 import type { Visit } from '../registry.ts';
 import { list, optional, text } from '../schema.ts';
 import { fullName } from '../school/people.ts';
@@ -17,7 +17,7 @@ define(
   (_, call) => {
     const { world, person, root } = call;
     const { settings } = world;
-    const names = functionNames().filter((name) => !settings.withoutFunctions.includes(name));
+    const names = offered(world, call.token ?? '');
     return {
       sitename: settings.siteName,
       username: person.username,

@@ -7,6 +7,8 @@ export interface SchoolFile {
   readonly name: string;
   readonly content: () => Content;
   readonly type?: string;
+  /** Its text names the site ("{site}") and its own folder ("{place}"). */
+  readonly named?: true;
   /** Served without its length, as some servers do. */
   readonly withoutLength?: true;
 }

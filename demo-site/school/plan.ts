@@ -1,4 +1,5 @@
 import type { Category, CoursePlan } from './courses.ts';
+import { ALL_SORTS, HOSTILE, RICH_FILES } from './rich-texts.ts';
 import { ARCHIVES, AWKWARD_NAMES, pdfFile, picture, SIZES, SMALL_FILES, song, textFile } from './samples.ts';
 
 export const CATEGORIES: readonly Category[] = [
@@ -325,6 +326,8 @@ export function coursePlans(now: number): CoursePlan[] {
             { type: 'folder', name: 'Packed files', files: ARCHIVES },
             { type: 'folder', name: 'Recordings of all sizes', files: SIZES },
             { type: 'folder', name: 'Two hundred samples', files: SMALL_FILES },
+            { type: 'page', name: 'All sorts of content', files: RICH_FILES, settings: { content: ALL_SORTS } },
+            { type: 'page', name: 'A text that misbehaves', settings: { content: HOSTILE } },
           ],
         },
       ],
