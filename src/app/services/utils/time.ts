@@ -38,7 +38,9 @@ export class CoreTimeUtilsProvider {
     if (fixHour) {
       pattern = pattern.replace('%I', '%l');
     }
-    return dayjs(timestamp).format(convert ? convertPHPToLibraryFormat(pattern) : pattern);
+    const template = convert ? convertPHPToLibraryFormat(pattern) : pattern;
+    // Without a template the library writes its default.
+    return template && dayjs(timestamp).format(template);
   }
 
   /** A duration in seconds as its two largest units: "1 hour 2 mins". */

@@ -1,8 +1,7 @@
 import { CoreError } from '@/classes/errors';
-import { CoreTextUtils } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
-import { CoreApp, CoreFile } from './neighbours';
 
 /** The size of a list of files. */
 export interface CoreFileSizeSum {

@@ -1,5 +1,5 @@
 import type { ElementRef, KeyValueChangeRecord, KeyValueChanges } from '@angular/core';
-import { CoreApp } from './neighbours';
+import { CoreApp } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 
 /** What `CoreEvents.FORM_ACTION` carries. */

@@ -1,5 +1,4 @@
-import { CoreTextUtils } from '@/singletons/companions';
-import { CoreUrlUtils } from './neighbours';
+import { CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
 
 /** Which text the web view may not run or load while it is parsed: the content of a template is inert. */
 const template = document.createElement('template');

@@ -1,0 +1,121 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreTimeAgoPipe } from '@/pipes/time-ago';
+import { setDateLocale } from '@/services/lang/date-locale';
+import { setUpClient } from '@testing/client';
+import { CoreTimeUtilsProvider } from './time';
+import { FORMAT_REPLACEMENTS } from './time/php-format';
+
+describe('dates', () => {
+  setUpClient();
+  let time: CoreTimeUtilsProvider;
+  beforeEach(async () => {
+    time = TestBed.inject(CoreTimeUtilsProvider);
+    await setDateLocale('en');
+  });
+  afterEach(() => vi.useRealTimers());
+
+  // A Thursday, in the first ISO week of the next year.
+  const moment = new Date(2026, 0, 1, 15, 4, 5, 67).getTime();
+
+  it.each([
+    ['%A, %B %d, %Y, %I:%M %p', 'dddd[, ]MMMM[ ]DD[, ]YYYY[, ]hh[:]mm[ ]A'],
+    ['plain text', '[plain text]'],
+    ['', ''],
+    ['100%', '[100]%'],
+    ['%Q%n%%', '%Q\n%'],
+    [undefined, ''],
+  ])('turn the format %j of the site into %j', (format, expected) => {
+    expect(time.convertPHPToLibraryFormat(format)).toBe(expected);
+  });
+
+  it('know every pair of the site', () => {
+    const written = Object.fromEntries(
+      Object.keys(FORMAT_REPLACEMENTS).map((pair) => [pair, time.userDate(moment, pair, true, false, false)]),
+    );
+    expect(written).toMatchObject({
+      '%a': 'Thu',
+      '%j': '001',
+      '%u': '4',
+      '%w': '3',
+      '%V': '01',
+      '%g': '26',
+      '%G': '2026',
+      '%I': '03',
+      '%P': 'pm',
+      '%r': '03:04:05 PM',
+      '%X': '15:04:05',
+      '%D': '01/01/26',
+      '%s': String(Math.floor(moment / 1000)),
+      '%x': '01/01/2026',
+      '%C': '',
+      '%%': '%',
+    });
+  });
+
+  it('are written in the language of the user', async () => {
+    expect(time.userDate(moment, 'core.strftimedaydatetime')).toBe('Thursday, 1 January 2026, 3:04 PM');
+    expect(time.userDate(moment, '%d %d %I %I')).toBe('1 1 3 03');
+    await setDateLocale('de');
+    expect(time.userDate(moment, 'core.strftimedaydate')).toBe('Donnerstag, 1 Januar 2026');
+    expect(time.formatDuration(7500)).toBe('2 Stunden 5 Minuten');
+    expect(time.getLocalizedDateFormat('L')).toBe('DD.MM.YYYY');
+  });
+
+  it('fit the date-time picker, and come back from it', () => {
+    expect(time.fixFormatForDatetime('h[:]mm A')).toBe('H:mm');
+    // On both sides of a clock change.
+    for (const date of [new Date(2026, 0, 15, 8, 30), new Date(2026, 6, 15, 8, 30)]) {
+      const text = time.toDatetimeFormat(date.getTime());
+      expect(text).toMatch(/T08:30:00.000Z$/);
+      expect(time.convertToTimestamp(text)).toBe(date.getTime() / 1000);
+    }
+    expect(time.convertToTimestamp('2026-01-01T00:00:00+02:00')).toBe(Date.UTC(2025, 11, 31, 22) / 1000);
+  });
+
+  it.each([
+    [3725, '1 hour 2 mins'],
+    [3600, '1 hour '],
+    [-90.5, '1 min 30.5 secs'],
+    [59, '59 secs'],
+    [0, 'now'],
+    [31536000 + 86400, '1 year 1 day'],
+  ])('tell that %d seconds are "%s"', (seconds, text) => {
+    expect(time.formatTime(seconds)).toBe(text);
+  });
+
+  it('name durations exactly', () => {
+    expect(time.formatDuration(6600)).toBe('an hour 50 minutes');
+    expect(time.formatDuration(6600, 1)).toBe('an hour');
+    expect(time.formatDuration(30)).toBe('');
+    expect([207, 60, 0, 59.5].map((duration) => time.formatDurationShort(duration))).toEqual([
+      "3' 27''",
+      "1'",
+      "0''",
+      "59.5''",
+    ]);
+  });
+
+  it('know now and midnight', () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: moment + 500 });
+    expect(time.timestamp()).toBe(Math.round((moment + 500) / 1000));
+    expect(time.readableTimestamp()).toBe('20260101150405567');
+    const midnight = new Date(2026, 0, 1).getTime() / 1000;
+    expect(time.getMidnightForTimestamp()).toBe(midnight);
+    expect(time.getMidnightForTimestamp(midnight + 86399)).toBe(midnight);
+  });
+
+  it('are written by the pipes of templates', () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: moment });
+    const date = new CoreFormatDatePipe();
+    expect(date.transform()).toBe('Thursday, 1 January 2026, 3:04 PM');
+    expect(date.transform(String(moment), 'strftimetime24')).toBe('15:04');
+    expect(date.transform(moment, 'dfmediumdate')).toBe('1 January 2026 15:04');
+    expect(date.transform(moment, 'YYYY', false)).toBe('2026');
+    expect(date.transform('abc')).toBe('abc');
+
+    const ago = new CoreTimeAgoPipe();
+    expect(ago.transform(moment / 1000 - 300)).toBe('5 minutes ago');
+    expect(ago.transform('abc')).toBe('abc');
+  });
+});
