@@ -1,0 +1,21 @@
+import { test as base, expect } from '@playwright/test';
+
+interface Journey {
+  /** The address of the client as users get it. */
+  client: string;
+  /** The address of a development build: it has the gallery and the demo accounts. */
+  developmentClient: string;
+  /** The address of a demo site of this journey's own: what it changes, nobody else sees. */
+  site: string;
+}
+
+let journeys = 0;
+
+export const test = base.extend<Journey>({
+  // The runner reads the names of the fixtures from this pattern, an empty one included.
+  client: async ({}, use) => use(process.env.CLIENT_URL!),
+  developmentClient: async ({}, use) => use(process.env.DEVELOPMENT_CLIENT_URL!),
+  site: async ({}, use, info) => use(`${process.env.DEMO_SITE_URL}/demo/e2e-${info.workerIndex}-${++journeys}`),
+});
+
+export { expect };

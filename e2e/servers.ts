@@ -1,0 +1,19 @@
+import { fileURLToPath } from 'node:url';
+import { startDemoSite } from '../demo-site/server.ts';
+import { serveFolder } from '../tools/serve.mjs';
+
+const built = (name: string): string => fileURLToPath(new URL(`../dist/${name}`, import.meta.url));
+
+/** One client (as users get it, and as developers do) and one demo site for all journeys. */
+export default async function startServers(): Promise<() => Promise<void>> {
+  const client = await serveFolder(built('client'));
+  const development = await serveFolder(built('development'));
+  const site = await startDemoSite({ port: 0 });
+  process.env.CLIENT_URL = client.url;
+  process.env.DEVELOPMENT_CLIENT_URL = development.url;
+  process.env.DEMO_SITE_URL = site.url;
+
+  return async () => {
+    await Promise.all([client.stop(), development.stop(), site.stop()]);
+  };
+}

@@ -1,0 +1,66 @@
+// Runs the benchmarks in a real browser and prints a line for each. Words on the command line choose some by name.
+import { join } from 'node:path';
+import { chromium, type Browser } from 'playwright';
+import { startDemoSite } from '../../demo-site/server.ts';
+import { serveFolder } from '../serve.mjs';
+
+const dist = join(import.meta.dirname, '..', '..', 'dist');
+const words = process.argv.slice(2);
+const wanted = (name: string): boolean => !words.length || words.some((word) => name.includes(word));
+let missed = 0;
+
+function report(name: string, value: number, atMost: number): void {
+  missed += value > atMost ? 1 : 0;
+  console.log(
+    `${value > atMost ? 'TOO MUCH' : 'ok      '} ${value.toFixed(2).padStart(7)} (at most ${atMost})  ${name}`,
+  );
+}
+
+const browser = await chromium.launch({ executablePath: process.env.CHROME_BIN });
+const [client, bench, empty] = await Promise.all(
+  ['client', 'bench', 'empty'].map((name) => serveFolder(join(dist, name))),
+);
+const site = await startDemoSite({ port: 0 });
+
+const firstScreen = 'opening the app until its first screen, against an empty app of the same framework';
+if (wanted(firstScreen)) {
+  report(firstScreen, await compareStarts(browser, client.url, empty.url), 1.5);
+}
+
+const page = await browser.newPage();
+await page.goto(bench.url);
+await page.waitForFunction(() => 'benchmarks' in window);
+const list = (await page.evaluate('benchmarks.list()')) as { name: string; atMost: number }[];
+for (const [index, { name, atMost }] of list.entries()) {
+  if (wanted(name)) {
+    const context = { site: `${site.url}/demo/bench-${index}` };
+    const value = await page.evaluate(`benchmarks.run(${index}, ${JSON.stringify(context)})`);
+    report(name, value as number, atMost);
+  }
+}
+
+await browser.close();
+await Promise.all([client.stop(), bench.stop(), empty.stop(), site.stop()]);
+process.exit(missed ? 1 : 0);
+
+/** Both start in turns in windows without history; the first text on the screen ends the measurement. */
+async function compareStarts(chrome: Browser, subject: string, reference: string): Promise<number> {
+  const times: Record<string, number[]> = { [subject]: [], [reference]: [] };
+  for (let round = 0; round < 12; round++) {
+    for (const url of [subject, reference]) {
+      const context = await chrome.newContext();
+      const window = await context.newPage();
+      await window.goto(url, { waitUntil: 'commit' });
+      await window.waitForFunction(() => {
+        const shown = document.querySelector('.ion-page:not(.ion-page-invisible) ion-content');
+        return !!shown?.textContent?.trim();
+      });
+      if (round >= 2) {
+        times[url].push(await window.evaluate(() => performance.now()));
+      }
+      await context.close();
+    }
+  }
+  const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
+  return median(times[subject]) / median(times[reference]);
+}

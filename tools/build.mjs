@@ -1,0 +1,59 @@
+// npm run build: the client for users, and the check that its first download stays small.
+// --development builds it into dist/development instead, with the gallery and the demo accounts.
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { installPackages } from './lib/install.mjs';
+import { endCleanly, fail, root, run } from './lib/run.mjs';
+
+/** Old phones on slow networks wait for every byte of this. */
+const FIRST_DOWNLOAD_LIMIT_KB = 260;
+
+endCleanly();
+await installPackages();
+
+const development = process.argv.includes('--development');
+const quiet = process.argv.includes('--quiet');
+const args = ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress', 'false'];
+if (development) {
+  args.push('--configuration', 'development', '--output-path', 'dist/development');
+}
+args.push('--define', `BUILD_COMMIT='${commit()}'`, '--define', `BUILD_TIME=${Date.now()}`);
+
+const code = await run('node', args, quiet ? { stdio: ['ignore', 'ignore', 'inherit'] } : {});
+if (code !== 0) {
+  process.exit(code);
+}
+if (!development) {
+  checkFirstDownload();
+}
+
+function commit() {
+  try {
+    return execFileSync('git', ['rev-parse', 'HEAD'], { cwd: root, encoding: 'utf8', stdio: 'pipe' }).trim();
+  } catch {
+    // Built from an archive without history.
+    return '';
+  }
+}
+
+/** The page, and every script and style sheet that it loads before anything is shown. */
+function checkFirstDownload() {
+  const folder = join(root, 'dist', 'client');
+  const page = readFileSync(join(folder, 'index.html'), 'utf8');
+  const files = new Set([...page.matchAll(/(?:src|href)="([^":]+\.(?:js|css))"/g)].map((match) => match[1]));
+  for (const file of files) {
+    const imported = readFileSync(join(folder, file), 'utf8').matchAll(/(?:from|import)\s*"\.\/([^"]+\.js)"/g);
+    for (const [, name] of imported) files.add(name);
+  }
+
+  const sizes = [...files].map((file) => [file, gzipSync(readFileSync(join(folder, file))).length / 1000]);
+  const sum = sizes.reduce((total, [, size]) => total + size, gzipSync(page).length / 1000);
+  const text = `First download: ${sum.toFixed(0)} kB (gzip) of at most ${FIRST_DOWNLOAD_LIMIT_KB} kB`;
+  if (sum > FIRST_DOWNLOAD_LIMIT_KB) {
+    const largest = sizes.sort((a, b) => b[1] - a[1]).map(([file, size]) => `  ${size.toFixed(0)} kB ${file}`);
+    fail(`${text}. Load later what the first screen does not need.\n${largest.slice(0, 10).join('\n')}`);
+  }
+  console.log(text);
+}

@@ -1,0 +1,50 @@
+// A small static server for a finished build: what a web host does for a single-page app.
+import { createReadStream, statSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+import { createGzip } from 'node:zlib';
+
+const types = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+};
+
+function fileFor(folder, path) {
+  const file = join(folder, normalize(decodeURIComponent(path)));
+  return file.startsWith(folder) && statSync(file, { throwIfNoEntry: false })?.isFile() ? file : undefined;
+}
+
+/** Serves a folder on a free port (or the given one); answers its address and a way to stop. */
+export async function serveFolder(folder, port = 0) {
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url, 'http://localhost');
+    // Every address without a file is a screen of the app.
+    const file = fileFor(folder, pathname) ?? (extname(pathname) ? undefined : join(folder, 'index.html'));
+    if (!file) {
+      response.writeHead(404).end();
+      return;
+    }
+    const type = types[extname(file)] ?? 'application/octet-stream';
+    const zipped = /text|script|json|svg|wasm/.test(type) && /gzip/.test(request.headers['accept-encoding'] ?? '');
+    response.writeHead(200, {
+      'content-type': type,
+      'cache-control': /-[A-Z0-9]{8}\./.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
+      ...(zipped && { 'content-encoding': 'gzip' }),
+    });
+    const content = createReadStream(file);
+    (zipped ? content.pipe(createGzip({ level: 4 })) : content).pipe(response);
+  });
+  await new Promise((resolve, reject) => server.once('error', reject).listen(port, 'localhost', resolve));
+  return {
+    url: `http://localhost:${server.address().port}`,
+    stop: () => {
+      server.closeAllConnections();
+      return new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
