@@ -14,6 +14,6 @@ export default async function startServers(): Promise<() => Promise<void>> {
   process.env.DEMO_SITE_URL = site.url;
 
   return async () => {
-    await Promise.all([client.stop(), development.stop(), site.stop()]);
+    await Promise.all([client.stop(), development.stop(), site.close()]);
   };
 }

@@ -40,7 +40,7 @@ for (const [index, { name, atMost }] of list.entries()) {
 }
 
 await browser.close();
-await Promise.all([client.stop(), bench.stop(), empty.stop(), site.stop()]);
+await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
 process.exit(missed ? 1 : 0);
 
 /** Both start in turns in windows without history; the first text on the screen ends the measurement. */
