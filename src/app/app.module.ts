@@ -1,10 +1,10 @@
-import { provideHttpClient, withXhr } from '@angular/common/http';
 import { ApplicationRef, DoBootstrap, Injector, NgModule, inject, provideAppInitializer } from '@angular/core';
 import { BrowserModule } from '@angular/platform-browser';
 import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
@@ -28,7 +28,7 @@ import { CORE_SERVICES } from './core-services';
       hardwareBackButton: true,
       innerHTMLTemplatesEnabled: true,
     }),
-    provideHttpClient(withXhr()),
+    provideCoreHttpClient(),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // The first screen would show the keys of its texts for a moment.
     provideAppInitializer(() => inject(CoreLangProvider).firstTexts),

@@ -1,9 +1,9 @@
-import { provideHttpClient, withXhr } from '@angular/common/http';
 import { EnvironmentProviders, Injector, Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
+import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CORE_SERVICES } from '@/core-services';
 import { TRANSLATIONS } from '@/services/lang/loader';
 import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
@@ -35,7 +35,7 @@ export async function restartClient(): Promise<void> {
 
 async function startClient(): Promise<void> {
   TestBed.configureTestingModule({
-    providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideHttpClient(withXhr()), ...ownProviders],
+    providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideCoreHttpClient(), ...ownProviders],
   });
   forgetSingletonInstances();
   setSingletonsInjector(TestBed.inject(Injector));

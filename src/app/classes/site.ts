@@ -1,4 +1,3 @@
-/* eslint-disable @typescript-eslint/no-unused-vars -- signatures first */
 import type {
   CoreWSArguments,
   CoreWSProgressCallback,
@@ -6,10 +5,15 @@ import type {
   CoreWSUploadedFile,
 } from '@/services/ws/types';
 import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
-import { CoreDB, CoreFile, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
+import { CoreDB, CoreFile, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreError } from './errors';
+import { CoreSiteCache } from './site/cache';
+import { CoreSiteChecks } from './site/checks';
+import { CoreSiteLinks } from './site/links';
+import { CoreSiteRequestQueue } from './site/queue';
+import { CoreSiteRequests } from './site/requests';
 import type {
   CoreSiteConfigMap,
   CoreSiteInfoRecord,
@@ -17,6 +21,7 @@ import type {
   CoreSitePublicConfigRecord,
   CoreSiteRequestPreSets,
 } from './site/types';
+import { upcomingTextUtils } from './site/upcoming';
 import { MINIMUM_TAVLIN_VERSION, isVersionGreaterEqualThan } from './site/versions';
 import type { SQLiteDB } from './sqlitedb';
 
@@ -24,7 +29,7 @@ export type * from './site/types';
 
 /** Device-local settings of one site and user; they never go to the server. */
 export const CONFIG_TABLE = 'core_site_config';
-export const WS_CACHE_TABLE = 'wscache_2';
+export { WS_CACHE_TABLE } from './site/cache';
 
 /**
  * One site as one user sees it. Everything that the client asks of a site goes through here: `read` to fetch, `write`
@@ -48,6 +53,11 @@ export class CoreSite {
   protected db?: SQLiteDB;
 
   protected readonly logger = CoreLogger.getInstance('CoreSite');
+  protected readonly cache = new CoreSiteCache(this, this.logger);
+  protected readonly queue = new CoreSiteRequestQueue(this, this.logger);
+  protected readonly requests = new CoreSiteRequests(this, this.cache, this.queue, this.logger);
+  protected readonly links = new CoreSiteLinks(this);
+  protected readonly checks = new CoreSiteChecks(this);
 
   constructor(
     public id: string | undefined,
@@ -208,7 +218,9 @@ export class CoreSite {
 
   setConfig(config?: CoreSiteConfigMap): void {
     if (config) {
-      throw new Error('not written yet');
+      config.tool_mobile_disabledfeatures = upcomingTextUtils().treatDisabledFeatures(
+        config.tool_mobile_disabledfeatures,
+      );
     }
     this.config = config;
     this.calculateOfflineDisabled();
@@ -292,7 +304,7 @@ export class CoreSite {
     data?: CoreWSArguments,
     preSets: CoreSiteRequestPreSets = {},
   ): Promise<Reply> {
-    throw new Error('not written yet');
+    return this.requests.request(method, data, preSets) as Promise<Reply>;
   }
 
   /** Uploads one file into a draft area. */
@@ -311,33 +323,33 @@ export class CoreSite {
 
   /** Nothing stays fresh. The entries themselves remain, for the time without a network. */
   invalidateWsCache(): Promise<void> {
-    throw new Error('not written yet');
+    return this.cache.invalidateWsCache();
   }
 
   invalidateWsCacheForKey(key: string): Promise<void> {
-    throw new Error('not written yet');
+    return this.cache.invalidateWsCacheForKey(key);
   }
 
   invalidateMultipleWsCacheForKey(keys: string[]): Promise<void> {
-    throw new Error('not written yet');
+    return this.cache.invalidateMultipleWsCacheForKey(keys);
   }
 
   invalidateWsCacheForKeyStartingWith(prefix: string): Promise<void> {
-    throw new Error('not written yet');
+    return this.cache.invalidateWsCacheForKeyStartingWith(prefix);
   }
 
   deleteComponentFromCache(component: string, componentId?: number): Promise<void> {
-    throw new Error('not written yet');
+    return this.cache.deleteComponentFromCache(component, componentId);
   }
 
   /** In bytes; null when nothing is stored. */
   getComponentCacheSize(component: string, componentId?: number): Promise<number | null> {
-    throw new Error('not written yet');
+    return this.cache.getComponentCacheSize(component, componentId);
   }
 
   /** In bytes; null when nothing is stored. */
   getCacheUsage(): Promise<number | null> {
-    throw new Error('not written yet');
+    return this.cache.getCacheUsage();
   }
 
   // Device-local settings
@@ -368,12 +380,19 @@ export class CoreSite {
   }
 
   async deleteFolder(): Promise<void> {
-    throw new Error('not written yet');
+    if (CoreFile.instance.isAvailable() && this.id) {
+      // The folder may not exist.
+      await CoreUtils.instance.ignoreErrors(CoreFile.instance.removeDir(CoreFile.instance.getSiteFolder(this.id)));
+    }
   }
 
   /** The files of the site on this device, in bytes. */
   async getSpaceUsage(): Promise<number> {
-    throw new Error('not written yet');
+    if (!CoreFile.instance.isAvailable() || !this.id) {
+      return 0;
+    }
+    const size = CoreFile.instance.getDirectorySize(CoreFile.instance.getSiteFolder(this.id));
+    return (await CoreUtils.instance.ignoreErrors(size)) ?? 0;
   }
 
   /** Files and cached answers, in bytes. */
@@ -385,36 +404,36 @@ export class CoreSite {
   // Addresses
 
   getDocsUrl(page?: string): Promise<string> {
-    throw new Error('not written yet');
+    return CoreUrlUtils.instance.getDocsUrl(this.infos?.release, page);
   }
 
   createSiteUrl(path: string, params?: Record<string, unknown>, anchor?: string): string {
-    throw new Error('not written yet');
+    return CoreUrlUtils.instance.addParamsToUrl(this.siteUrl + path, params, anchor);
   }
 
   /** Whether the address is a page or a file of this site. */
   containsUrl(url?: string): boolean {
-    throw new Error('not written yet');
+    return this.links.containsUrl(url);
   }
 
   /** The address to download a file of the site from. It holds a secret: never show or log it. */
   fixPluginfileURL(url: string): string {
-    throw new Error('not written yet');
+    return this.links.fixPluginfileURL(url);
   }
 
   /** Whether the site serves files by the user's access key. */
   checkTokenPluginFile(url: string): Promise<boolean> {
-    throw new Error('not written yet');
+    return this.links.checkTokenPluginFile(url);
   }
 
   /** Like `fixPluginfileURL`, once it is known which way the site serves files. */
   checkAndFixPluginfileURL(url: string): Promise<string> {
-    throw new Error('not written yet');
+    return this.links.checkAndFixPluginfileURL(url);
   }
 
   /** An address that signs the user in and goes on to the given one; the given one itself when that isn't possible. */
   getAutoLoginUrl(url: string, showModal = true): Promise<string> {
-    throw new Error('not written yet');
+    return this.links.getAutoLoginUrl(url, showModal);
   }
 
   openInAppWithAutoLogin(
@@ -422,11 +441,11 @@ export class CoreSite {
     options?: InAppBrowserOptions,
     alertMessage?: string,
   ): Promise<InAppBrowserWindow | undefined> {
-    throw new Error('not written yet');
+    return this.links.openInAppWithAutoLogin(url, options, alertMessage);
   }
 
   openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {
-    throw new Error('not written yet');
+    return this.links.openInBrowserWithAutoLogin(url, alertMessage);
   }
 
   openInAppWithAutoLoginIfSameSite(
@@ -434,31 +453,31 @@ export class CoreSite {
     options?: InAppBrowserOptions,
     alertMessage?: string,
   ): Promise<InAppBrowserWindow | undefined> {
-    throw new Error('not written yet');
+    return this.links.openInAppWithAutoLoginIfSameSite(url, options, alertMessage);
   }
 
   openInBrowserWithAutoLoginIfSameSite(url: string, alertMessage?: string): Promise<void> {
-    throw new Error('not written yet');
+    return this.links.openInBrowserWithAutoLoginIfSameSite(url, alertMessage);
   }
 
   // What the site says before anyone signs in
 
   /** Also takes over the address that the site gives itself. */
   getPublicConfig(): Promise<CoreSitePublicConfigRecord> {
-    throw new Error('not written yet');
+    return this.checks.getPublicConfig();
   }
 
   checkLocalMobilePlugin(): Promise<CoreSiteLocalMobileCheck> {
-    throw new Error('not written yet');
+    return this.checks.checkLocalMobilePlugin();
   }
 
   checkIfAppUsesLocalMobile(): boolean {
-    throw new Error('not written yet');
+    return this.checks.checkIfAppUsesLocalMobile();
   }
 
   /** Completes only when the extension is there and this user's token doesn't belong to it. */
   checkIfLocalMobileInstalledAndNotUsed(): Promise<void> {
-    throw new Error('not written yet');
+    return this.checks.checkIfLocalMobileInstalledAndNotUsed();
   }
 }
 

@@ -1,84 +1,111 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
+import { CoreApp } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
+import { NativeHttp, Platform } from '@/singletons/platform';
+import { performAjax } from './ws/ajax';
+import { sendHTTPRequest } from './ws/http';
+import { CoreWSOngoingCalls } from './ws/ongoing-calls';
+import { CoreWSRemoteFiles } from './ws/remote-files';
+import { translatedError } from './ws/reply';
+import { CoreWSRest } from './ws/rest';
+import { requestTimeout } from './ws/timeout';
+import { CoreWSTransfers } from './ws/transfers';
 import type {
-  CoreWSArguments,
   CoreWSCallPreSets,
+  CoreWSDownloadResult,
   CoreWSHttpOptions,
   CoreWSHttpResponse,
   CoreWSProgressCallback,
   CoreWSUploadOptions,
   CoreWSUploadedFile,
 } from './ws/types';
+import { convertValuesToString } from './ws/values';
 
 export type * from './ws/types';
-
-/** A stored file, and what its extension turned out to be. */
-export interface CoreWSDownloadResult {
-  /** Relative to the app's file area. */
-  path: string;
-  extension: string;
-  toURL(): string;
-}
 
 /** Talks to the web services of sites. It knows no site: each call brings the address and the token. */
 @Injectable({ providedIn: 'root' })
 export class CoreWSProvider {
+  protected readonly logger = CoreLogger.getInstance('CoreWSProvider');
+  protected readonly rest = new CoreWSRest(this.logger);
+  protected readonly ongoingCalls = new CoreWSOngoingCalls();
+  protected readonly remoteFiles = new CoreWSRemoteFiles(this.ongoingCalls);
+  protected readonly transfers = new CoreWSTransfers(this.remoteFiles, this.logger);
+
+  /**
+   * A copy of the arguments with every value as text, as sites expect them. With `stripUnicode` the texts lose the
+   * characters that the site cannot store; null when that leaves one of them blank.
+   */
+  readonly convertValuesToString = convertValuesToString;
+
+  /** The time-out, in milliseconds, of a request that starts now. */
+  readonly getRequestTimeout = requestTimeout;
+
+  constructor() {
+    void this.init();
+  }
+
+  protected async init(): Promise<void> {
+    await Platform.instance.ready();
+    if (CoreApp.instance.isIOS()) {
+      NativeHttp.instance.setHeader('*', 'User-Agent', navigator.userAgent);
+    }
+  }
+
   /** Calls one function of a site with the token of a user. The arguments are those of `convertValuesToString`. */
-  call<Reply = unknown>(_method: string, _data: CoreWSArguments, _preSets: CoreWSCallPreSets): Promise<Reply> {
-    throw new Error('not written yet');
+  call<Reply = unknown>(method: string, data: object | undefined, preSets: CoreWSCallPreSets): Promise<Reply> {
+    return this.rest.call(method, data, preSets) as Promise<Reply>;
+  }
+
+  /** Like `call`, but takes plain values, and nothing else runs until the reply is there. */
+  syncCall<Reply = unknown>(method: string, data: object | undefined, preSets: CoreWSCallPreSets): Reply {
+    return this.rest.syncCall(method, data, preSets) as Reply;
   }
 
   /** Calls one of the functions that a site offers before anyone has signed in. Takes plain values. */
-  callAjax<Reply = unknown>(_method: string, _data: CoreWSArguments, _preSets: CoreWSCallPreSets): Promise<Reply> {
-    throw new Error('not written yet');
-  }
-
-  /** Like `call`, but nothing else runs until the reply is there. Only for callers that cannot wait. */
-  syncCall<Reply = unknown>(_method: string, _data: CoreWSArguments, _preSets: CoreWSCallPreSets): Reply {
-    throw new Error('not written yet');
-  }
-
-  /** A copy with every leaf as text, as sites expect it; nothing when stripping leaves a text blank. */
-  convertValuesToString<Data extends object>(_data: Data, _stripUnicode?: boolean): Data | null {
-    throw new Error('not written yet');
-  }
-
-  /** The time-out, in milliseconds, of a request that starts now. */
-  getRequestTimeout(): number {
-    throw new Error('not written yet');
+  callAjax<Reply = unknown>(method: string, data: object, preSets: CoreWSCallPreSets): Promise<Reply> {
+    const params = { methodname: method, args: data };
+    return this.ongoingCalls.share('ajax', preSets?.siteUrl, params, () =>
+      performAjax(method, data, preSets),
+    ) as Promise<Reply>;
   }
 
   /** New code makes the CoreError itself. */
-  createFakeWSError(_message: string, _needsTranslate?: boolean, _translateParams?: object): CoreError {
-    throw new Error('not written yet');
+  createFakeWSError(message: string, needsTranslate?: boolean, translateParams?: object): CoreError {
+    return needsTranslate ? translatedError(message, translateParams) : new CoreError(message);
   }
 
   /** Any HTTP request. A status outside 2xx fails, with the status in the error. */
-  sendHTTPRequest<Body = unknown>(_url: string, _options: CoreWSHttpOptions): Promise<CoreWSHttpResponse<Body>> {
-    throw new Error('not written yet');
+  sendHTTPRequest<Body = unknown>(url: string, options: CoreWSHttpOptions): Promise<CoreWSHttpResponse<Body>> {
+    return sendHTTPRequest(url, options) as Promise<CoreWSHttpResponse<Body>>;
   }
 
-  performHead(_url: string): Promise<CoreWSHttpResponse<string>> {
-    throw new Error('not written yet');
+  performHead(url: string): Promise<CoreWSHttpResponse> {
+    return this.remoteFiles.performHead(url);
   }
 
   /** Empty when the server doesn't tell. Never fails. */
-  getRemoteFileMimeType(_url: string, _ignoreCache?: boolean): Promise<string> {
-    throw new Error('not written yet');
+  getRemoteFileMimeType(url: string, ignoreCache?: boolean): Promise<string> {
+    return this.remoteFiles.getRemoteFileMimeType(url, ignoreCache);
   }
 
   /** In bytes; -1 when the server doesn't tell. Never fails. */
-  getRemoteFileSize(_url: string): Promise<number> {
-    throw new Error('not written yet');
+  getRemoteFileSize(url: string): Promise<number> {
+    return this.remoteFiles.getRemoteFileSize(url);
   }
 
   /** Whether a HEAD request succeeds. Never fails. */
-  urlWorks(_url: string): Promise<boolean> {
-    throw new Error('not written yet');
+  urlWorks(url: string): Promise<boolean> {
+    return this.remoteFiles.urlWorks(url);
   }
 
-  getText(_url: string): Promise<string> {
-    throw new Error('not written yet');
+  async getText(url: string): Promise<string> {
+    const { body } = await sendHTTPRequest(url, { method: 'get', responseType: 'text' });
+    if (typeof body !== 'string') {
+      throw new Error('Error reading content');
+    }
+    return body;
   }
 
   /**
@@ -89,23 +116,23 @@ export class CoreWSProvider {
    * @param signal Aborts the transfer.
    */
   downloadFile(
-    _url: string,
-    _path: string,
-    _addExtension?: boolean,
-    _onProgress?: CoreWSProgressCallback,
-    _signal?: AbortSignal,
+    url: string,
+    path: string,
+    addExtension?: boolean,
+    onProgress?: CoreWSProgressCallback,
+    signal?: AbortSignal,
   ): Promise<CoreWSDownloadResult> {
-    throw new Error('not written yet');
+    return this.transfers.downloadFile(url, path, addExtension, onProgress, signal);
   }
 
   /** Uploads one file into a draft area of the user. */
   uploadFile(
-    _filePath: string,
-    _options: CoreWSUploadOptions,
-    _preSets: CoreWSCallPreSets,
-    _onProgress?: CoreWSProgressCallback,
-    _signal?: AbortSignal,
+    filePath: string,
+    options: CoreWSUploadOptions,
+    preSets: CoreWSCallPreSets,
+    onProgress?: CoreWSProgressCallback,
+    signal?: AbortSignal,
   ): Promise<CoreWSUploadedFile> {
-    throw new Error('not written yet');
+    return this.transfers.uploadFile(filePath, options, preSets, onProgress, signal);
   }
 }

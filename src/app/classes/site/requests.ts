@@ -1,0 +1,268 @@
+import type { CoreSite } from '@/classes/site';
+import { CoreApp, CoreDomUtils, CoreTextUtils, CoreUtils, CoreWS } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
+import type { CoreLogger } from '@/singletons/logger';
+import { Translate } from '@/singletons/platform';
+import { CoreError, CoreWSError, CoreWSErrorSource } from '../errors';
+import type { CoreSiteCache } from './cache';
+import type { CoreSiteCall, CoreSiteRequestQueue } from './queue';
+import type { CoreSiteRequestPreSets } from './types';
+import { upcomingUtils } from './upcoming';
+import { MINIMUM_TAVLIN_VERSION } from './versions';
+
+/** Milliseconds that the hint about lost characters stays on screen. */
+const UNICODE_TOAST_DURATION = 3000;
+
+interface OngoingRequest {
+  outcome: Promise<unknown>;
+  /** Others wait for it too, so nobody may get the answer itself. */
+  shared: boolean;
+}
+
+/** A call, and what must be known to repeat it. */
+interface RequestRun {
+  method: string;
+  data: object;
+  preSets: CoreSiteRequestPreSets;
+  /** The token when the request began. */
+  initialToken: string;
+  retrying: boolean;
+}
+
+function translate(key: string, params?: object): string {
+  return Translate.instance.instant(key, params);
+}
+
+function isExpiredTokenError({ errorcode, message }: CoreWSErrorSource): boolean {
+  return (
+    errorcode === 'invalidtoken' ||
+    (errorcode === 'accessexception' && !!message?.includes('Invalid token - token expired'))
+  );
+}
+
+/** The road of each request: shared with an equal one, answered from the cache, or sent; and what follows a failure. */
+export class CoreSiteRequests {
+  protected readonly ongoingRequests = new Map<string, OngoingRequest>();
+
+  constructor(
+    protected readonly site: CoreSite,
+    protected readonly cache: CoreSiteCache,
+    protected readonly queue: CoreSiteRequestQueue,
+    protected readonly logger: CoreLogger,
+  ) {}
+
+  async request(
+    method: string,
+    data: object = {},
+    preSets: CoreSiteRequestPreSets = {},
+    retrying = false,
+  ): Promise<unknown> {
+    const initialToken = this.site.token ?? '';
+    if (this.site.isOfflineDisabled()) {
+      if (!CoreApp.instance.isOnline()) {
+        throw new CoreError(translate('core.errorofflinedisabled'));
+      }
+      preSets.getFromCache = false;
+      preSets.saveToCache = false;
+      preSets.emergencyCache = false;
+    }
+
+    const call = this.prepareCall(this.findFunction(method), data, preSets);
+    const ongoing = this.ongoingRequests.get(call.cacheId);
+    // A retry must not wait for the request that it repeats.
+    if (ongoing && preSets.getFromCache && !retrying) {
+      ongoing.shared = true;
+      return CoreUtils.instance.clone(await ongoing.outcome);
+    }
+
+    const outcome = this.answer(call, { method, data, preSets, initialToken, retrying });
+    const registration: OngoingRequest = { outcome, shared: false };
+    this.ongoingRequests.set(call.cacheId, registration);
+    try {
+      const answer = await outcome;
+      // Copying a large answer takes as long as reading it: an answer for one alone is handed over as it is.
+      return registration.shared ? CoreUtils.instance.clone(answer) : answer;
+    } finally {
+      if (this.ongoingRequests.get(call.cacheId) === registration) {
+        this.ongoingRequests.delete(call.cacheId);
+      }
+    }
+  }
+
+  /** The name under which the site offers the function. Before the site's info is known, every function is tried. */
+  protected findFunction(method: string): string {
+    if (!this.site.getInfo() || this.site.wsAvailable(method, false)) {
+      return method;
+    }
+    const compatible = `${CoreConstants.WS_PREFIX}${method}`;
+    if (this.site.wsAvailable(compatible, false)) {
+      this.logger.info(`Using compatibility WS method '${compatible}'`);
+      return compatible;
+    }
+    this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
+    throw new CoreError(translate('core.wsfunctionnotavailable'));
+  }
+
+  protected prepareCall(method: string, args: object, preSets: CoreSiteRequestPreSets): CoreSiteCall {
+    const cleanUnicode = this.site.cleanUnicode && CoreTextUtils.instance.hasUnicodeData(args);
+    if (cleanUnicode) {
+      void CoreDomUtils.instance.showToast('core.unicodenotsupported', true, UNICODE_TOAST_DURATION);
+    }
+
+    const settings = {
+      tavlinwssettingfilter: preSets.filter !== false,
+      tavlinwssettingfileurl: preSets.rewriteurls !== false,
+    };
+    const data = CoreWS.instance.convertValuesToString({ ...args, ...settings }, cleanUnicode);
+    if (!data) {
+      throw new CoreError(translate('core.unicodenotsupportedcleanerror'));
+    }
+
+    return {
+      cacheId: this.cache.getCacheId(method, data),
+      method,
+      data,
+      preSets,
+      wsPreSets: {
+        siteUrl: this.site.siteUrl,
+        wsToken: this.site.token ?? '',
+        cleanUnicode,
+        typeExpected: preSets.typeExpected,
+        responseExpected: preSets.responseExpected,
+      },
+    };
+  }
+
+  protected async answer(call: CoreSiteCall, run: RequestRun): Promise<unknown> {
+    let answer: unknown;
+    try {
+      answer = await this.cache.getFromCache(call.cacheId, call.preSets);
+    } catch {
+      answer = await this.askSite(call, run);
+    }
+    // Some refusals are remembered as the answer.
+    if (typeof answer === 'object' && answer !== null && ('exception' in answer || 'errorcode' in answer)) {
+      throw new CoreWSError(answer as CoreWSErrorSource);
+    }
+    return answer;
+  }
+
+  protected async askSite(call: CoreSiteCall, run: RequestRun): Promise<unknown> {
+    if (call.preSets.forceOffline) {
+      throw new CoreError(translate('core.cannotconnect', { $a: MINIMUM_TAVLIN_VERSION }));
+    }
+    let answer: unknown;
+    try {
+      answer = await this.queue.callOrEnqueueRequest(call);
+    } catch (error) {
+      return this.recover(call, run, error);
+    }
+    if (call.preSets.saveToCache) {
+      this.store(call, answer);
+    }
+    return answer;
+  }
+
+  /** Nobody waits for it, and no request fails because of it. */
+  protected store(call: CoreSiteCall, answer: unknown): void {
+    void CoreUtils.instance.ignoreErrors(this.cache.saveToCache(call.cacheId, answer, call.preSets));
+  }
+
+  /** Gives the answer that a retry or the cache has, or fails with what the user should know. */
+  protected async recover(call: CoreSiteCall, run: RequestRun, reason: unknown): Promise<unknown> {
+    const error = new CoreWSError(toErrorSource(reason));
+    const { preSets } = call;
+    const siteId = this.site.id;
+
+    if (isExpiredTokenError(error)) {
+      if (this.site.token !== run.initialToken && !run.retrying) {
+        // The user signed in again while the call was on its way.
+        return this.retry(run);
+      }
+      if (CoreApp.instance.isSSOAuthenticationOngoing()) {
+        await CoreApp.instance.waitForSSOAuthentication();
+        return this.retry(run);
+      }
+      CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
+      error.message = translate('core.lostconnection');
+    } else if (error.errorcode === 'userdeleted') {
+      CoreEvents.trigger(CoreEvents.USER_DELETED, { params: call.data }, siteId);
+      error.message = translate('core.userdeleted');
+      throw error;
+    } else if (error.errorcode === 'forcepasswordchangenotice') {
+      CoreEvents.trigger(CoreEvents.PASSWORD_CHANGE_FORCED, {}, siteId);
+      error.message = translate('core.forcepasswordchangenotice');
+    } else if (error.errorcode === 'usernotfullysetup') {
+      CoreEvents.trigger(CoreEvents.USER_NOT_FULLY_SETUP, {}, siteId);
+      error.message = translate('core.usernotfullysetup');
+    } else if (error.errorcode === 'sitepolicynotagreed') {
+      CoreEvents.trigger(CoreEvents.SITE_POLICY_NOT_AGREED, {}, siteId);
+      error.message = translate('core.login.sitepolicynotagreederror');
+      throw error;
+    } else if (error.errorcode === 'dmlwriteexception' && CoreTextUtils.instance.hasUnicodeData(call.data)) {
+      if (!this.site.cleanUnicode) {
+        this.site.cleanUnicode = true;
+        return this.request(run.method, run.data, preSets);
+      }
+      error.message = translate('core.unicodenotsupported');
+      throw error;
+    } else if (
+      error.exception === 'required_capability_exception' ||
+      error.errorcode === 'nopermission' ||
+      error.errorcode === 'notingroup'
+    ) {
+      if (error.message === 'error/nopermission') {
+        error.message = translate('core.nopermissionerror');
+      } else if (error.message === 'error/notingroup') {
+        error.message = translate('core.notingroup');
+      }
+      this.store(call, toRecord(error));
+      throw error;
+    } else if (error.errorcode && preSets.cacheErrors?.includes(error.errorcode)) {
+      this.store(call, toRecord(error));
+      throw error;
+    } else if (preSets.emergencyCache === false) {
+      this.logger.debug(`WS call '${call.method}' failed. Emergency cache is forbidden, rejecting.`);
+      throw error;
+    }
+
+    return this.useEmergencyCache(call, error);
+  }
+
+  protected retry({ method, data, preSets }: RequestRun): Promise<unknown> {
+    preSets.getFromCache = false;
+    return this.request(method, data, preSets, true);
+  }
+
+  protected async useEmergencyCache(call: CoreSiteCall, error: CoreWSError): Promise<unknown> {
+    if (call.preSets.emergencyCache === false && !call.preSets.saveToCache) {
+      // It may have been meant to change something: an old answer would report a failed change as done.
+      throw error;
+    }
+    if (call.preSets.deleteCacheIfWSError && upcomingUtils().isWebServiceError(error)) {
+      void CoreUtils.instance.ignoreErrors(this.cache.deleteFromCache(call.cacheId));
+      throw error;
+    }
+
+    this.logger.debug(`WS call '${call.method}' failed. Trying to use the emergency cache.`);
+    call.preSets.omitExpires = true;
+    call.preSets.getFromCache = true;
+    try {
+      return await this.cache.getFromCache(call.cacheId, call.preSets, true);
+    } catch {
+      throw error;
+    }
+  }
+}
+
+/** What the cache keeps of an error. */
+function toRecord(error: CoreWSError): CoreWSErrorSource {
+  const { message, exception, errorcode, warningcode, link, moreinfourl, debuginfo, backtrace } = error;
+  return { message, exception, errorcode, warningcode, link, moreinfourl, debuginfo, backtrace };
+}
+
+/** A failed entry of a batch is a plain record, or a text when even that could not be read. */
+function toErrorSource(reason: unknown): CoreWSErrorSource {
+  return typeof reason === 'object' && reason !== null ? reason : { message: String(reason) };
+}

@@ -1,0 +1,155 @@
+import { CoreAjaxError, CoreWSError } from '@/classes/errors';
+import { CoreInterceptor } from '@/classes/interceptor';
+import { CoreWS } from '@/singletons/companions';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { setUpClient } from '@testing/client';
+import type { Fault } from '../../../demo-site/commands';
+
+const REST = '/webservice/rest/server.php';
+
+describe('CoreWSProvider', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let options: { siteUrl: string; wsToken: string };
+
+  beforeEach(async () => {
+    demo = demoSite();
+    options = { siteUrl: demo.url, wsToken: (await demo.signIn()).token };
+  });
+
+  const call = (method: string, data = {}): Promise<unknown> => CoreWS.instance.call(method, data, { ...options });
+
+  it('turns arguments into the texts that sites expect', () => {
+    const data = { a: true, b: 2.5, c: null, tavlinwssettingfilter: false, d: [true, null, 'x'], e: { f: 1 } };
+    expect(CoreWS.instance.convertValuesToString(data)).toEqual({
+      a: '1',
+      b: '2.5',
+      tavlinwssettingfilter: 'false',
+      d: ['1', 'x'],
+      e: { f: '1' },
+    });
+  });
+
+  it('leaves out what a site cannot store, but never sends a text that became blank', () => {
+    expect(CoreWS.instance.convertValuesToString({ text: 'Über uns 🦀' }, true)).toEqual({ text: 'Über uns ' });
+    expect(CoreWS.instance.convertValuesToString({ list: [{ text: '🦀 ' }] }, true)).toBeNull();
+  });
+
+  it('writes lists and records as fields of a form', () => {
+    const data = { a: ['x', 'y'], b: { c: 'd e' }, none: null, empty: [], half: '\ud83e' };
+    expect(CoreInterceptor.serialize(data)).toBe('a%5B0%5D=x&a%5B1%5D=y&b%5Bc%5D=d%20e&half=%EF%BF%BD');
+  });
+
+  it('gives the answer of a function', async () => {
+    await expect(call('core_webservice_get_site_info')).resolves.toMatchObject({ username: 'student' });
+  });
+
+  it('fails with the error record of the site', async () => {
+    await demo.control({ removeTokens: 'student' });
+    const error = await call('core_webservice_get_site_info').catch((reason: unknown) => reason);
+    expect(error).toBeInstanceOf(CoreWSError);
+    expect(error).toMatchObject({ errorcode: 'invalidtoken' });
+  });
+
+  it.each<[string, Fault, string]>([
+    ['a page of another program', { kind: 'html' }, "doesn't answer"],
+    ['no content', { kind: 'empty' }, "doesn't answer"],
+    ['half an answer', { kind: 'cut' }, "doesn't answer"],
+    ['a broken server', { kind: 'status', status: 503 }, "doesn't answer"],
+    ['a closed connection', { kind: 'refuse' }, "doesn't answer"],
+  ])('says that the site cannot be reached when it gets %s', async (_, fault, message) => {
+    await demo.control({ faults: [{ ...fault, path: REST }] });
+    await expect(call('core_webservice_get_site_info')).rejects.toThrow(message);
+  });
+
+  it.each<[string, 'number' | 'boolean' | 'string', unknown]>([
+    ['0', 'number', 0],
+    [' 12 ', 'number', 12],
+    ['12abc', 'number', 'answer that the app'],
+    ['false', 'boolean', false],
+    ['True', 'boolean', 'answer that the app'],
+    ['plain', 'string', 'plain'],
+    ['{"exception":"x","errorcode":"invalidtoken","message":"Invalid token"}', 'string', 'Invalid token'],
+    ['{"exception":"x","errorcode":"invalidtoken","message":"Invalid token"}', 'number', 'Invalid token'],
+  ])('reads %j as the %s that a function answers with', async (text, typeExpected, expected) => {
+    const { checkReply } = await import('./ws/reply');
+    const { CoreLogger } = await import('@/singletons/logger');
+    const read = (): unknown =>
+      checkReply(text, { method: 'x', type: typeExpected, responseExpected: true }, CoreLogger.getInstance('Test'));
+    if (typeof expected === 'string' && expected !== text) {
+      expect(read).toThrow(expected);
+    } else {
+      expect(read()).toBe(expected);
+    }
+  });
+
+  describe('when a site is overloaded', () => {
+    beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+    afterEach(() => void vi.useRealTimers());
+
+    /** Waits for the site itself, since the clock stands still. */
+    const restCalls = async (site: DemoSite, count: number): Promise<string[]> => {
+      for (;;) {
+        const calls = (await site.requests()).filter(({ path }) => path === REST);
+        if (calls.length >= count) {
+          return calls.map(({ functions }) => functions[0].name);
+        }
+      }
+    };
+
+    it('holds the calls to all sites for as long as it asks, then sends them one by one', async () => {
+      const other = demoSite();
+      const otherOptions = { siteUrl: other.url, wsToken: (await other.signIn()).token };
+      await demo.control({ faults: [{ kind: 'overload', retryAfter: 120 }] });
+
+      const first = call('core_webservice_get_site_info');
+      await restCalls(demo, 1);
+      await vi.waitUntil(() => vi.getTimerCount() > 0, { interval: 1 }).catch(() => undefined);
+      const second = call('tool_mobile_get_config');
+      const third = CoreWS.instance.call('tool_mobile_get_config', {}, otherOptions);
+
+      vi.advanceTimersByTime(119_000);
+      expect(await restCalls(demo, 1)).toHaveLength(1);
+
+      vi.advanceTimersByTime(1_200);
+      expect(await restCalls(demo, 2)).toHaveLength(2);
+      expect(await restCalls(other, 0)).toHaveLength(0);
+
+      vi.advanceTimersByTime(400);
+      await expect(first).resolves.toMatchObject({ username: 'student' });
+      await expect(second).resolves.toHaveProperty('settings');
+      await expect(third).resolves.toHaveProperty('settings');
+    });
+  });
+
+  describe('AJAX calls', () => {
+    it('need no token, and equal ones share a request', async () => {
+      const ask = (): Promise<unknown> =>
+        CoreWS.instance.callAjax('tool_mobile_get_public_config', {}, { siteUrl: demo.url });
+      const answers = await Promise.all([ask(), ask()]);
+      expect(answers).toEqual([answers[0], expect.objectContaining({ sitename: 'Harbour School' })]);
+
+      const ajax = async (): Promise<number> =>
+        (await demo.requests()).filter(({ path }) => path.startsWith('/lib/ajax/')).length;
+      expect(await ajax()).toBe(1);
+      await ask();
+      expect(await ajax()).toBe(2);
+    });
+
+    it('tell a site without them from one that has a problem', async () => {
+      await demo.control({
+        faults: [
+          { kind: 'status', status: 404, path: '/lib/ajax' },
+          { kind: 'status', status: 500, path: '/lib/ajax' },
+        ],
+      });
+      const available = (): Promise<unknown> =>
+        CoreWS.instance
+          .callAjax('tool_mobile_get_public_config', {}, { siteUrl: demo.url })
+          .catch((error: unknown) => error instanceof CoreAjaxError && error.available);
+      expect(await available()).toBe(-1);
+      expect(await available()).toBe(0);
+    });
+  });
+});

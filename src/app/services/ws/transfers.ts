@@ -1,0 +1,177 @@
+import { CoreCanceledError, CoreError, CoreWSError } from '@/classes/errors';
+import type { DeviceTransfer } from '@/device/file-transfer';
+import { CoreApp, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
+import type { CoreLogger } from '@/singletons/logger';
+import { maskSecrets } from '@/singletons/mask';
+import { FileTransfer } from '@/singletons/platform';
+import { parseJSON } from '../utils/text/json';
+import { ignoreErrors } from '../utils/utils/promises';
+import type { CoreWSRemoteFiles } from './remote-files';
+import { isRecord, translatedError } from './reply';
+import type {
+  CoreWSCallPreSets,
+  CoreWSDownloadResult,
+  CoreWSProgressCallback,
+  CoreWSUploadOptions,
+  CoreWSUploadedFile,
+} from './types';
+
+/** Names with one of these say little about the file: online documents are converted on their way out. */
+const DOUBTFUL_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
+
+/** Moves files between sites and the device. */
+export class CoreWSTransfers {
+  constructor(
+    protected readonly remoteFiles: CoreWSRemoteFiles,
+    protected readonly logger: CoreLogger,
+  ) {}
+
+  async downloadFile(
+    url: string,
+    path: string,
+    addExtension?: boolean,
+    onProgress?: CoreWSProgressCallback,
+    signal?: AbortSignal,
+  ): Promise<CoreWSDownloadResult> {
+    this.logger.debug('Downloading file', maskSecrets(url), path, addExtension);
+    if (!CoreApp.instance.isOnline()) {
+      throw translatedError('core.networkerrormsg');
+    }
+
+    try {
+      // A failed transfer leaves half a file behind. Here it cannot harm a copy that is stored already.
+      const temporaryPath = `${path}.tmp`;
+      const temporaryFile = await CoreFile.instance.createFile(temporaryPath);
+      try {
+        await runTransfer((transfer) => transfer.download(url, temporaryFile.toURL()), onProgress, signal);
+      } catch (error) {
+        await ignoreErrors(CoreFile.instance.removeFile(temporaryPath));
+        throw error;
+      }
+
+      const target = addExtension ? await this.fixExtension(url, path) : { path, extension: '' };
+      const entry = await CoreFile.instance.moveFile(temporaryPath, target.path);
+      this.logger.debug(
+        `Success downloading file ${maskSecrets(url)} to ${target.path} with extension ${target.extension}`,
+      );
+      return Object.assign(entry, target) as CoreWSDownloadResult;
+    } catch (error) {
+      this.logger.error(`Error downloading ${maskSecrets(url)} to ${path}`, describeFailure(error));
+      throw error;
+    }
+  }
+
+  protected async fixExtension(url: string, path: string): Promise<{ path: string; extension: string }> {
+    const mimetypes = CoreMimetypeUtils.instance;
+    const extension = mimetypes.getFileExtension(path) ?? '';
+    if (extension && !DOUBTFUL_EXTENSIONS.includes(extension)) {
+      return { path, extension };
+    }
+
+    const mimetype = await this.remoteFiles.getRemoteFileMimeType(url);
+    const remoteExtension = mimetype ? mimetypes.getExtension(mimetype, url) : undefined;
+    if (!remoteExtension || (extension && mimetype === 'application/json')) {
+      return { path, extension };
+    }
+    const name = extension ? mimetypes.removeExtension(path) : path;
+    return { path: `${name}.${remoteExtension}`, extension: remoteExtension };
+  }
+
+  async uploadFile(
+    filePath: string,
+    options: CoreWSUploadOptions,
+    preSets: CoreWSCallPreSets,
+    onProgress?: CoreWSProgressCallback,
+    signal?: AbortSignal,
+  ): Promise<CoreWSUploadedFile> {
+    this.logger.debug(`Trying to upload file: ${filePath}`);
+    if (!filePath || !options || !preSets) {
+      throw new CoreError('Invalid options passed to upload file.');
+    }
+    if (!CoreApp.instance.isOnline()) {
+      throw translatedError('core.networkerrormsg');
+    }
+
+    const { fileArea, itemId, ...fileOptions } = options;
+    const uploadOptions = {
+      ...fileOptions,
+      httpMethod: 'POST',
+      params: { token: preSets.wsToken, filearea: fileArea || 'draft', itemid: itemId || 0 },
+      chunkedMode: false,
+      headers: { Connection: 'close' },
+    };
+
+    try {
+      const { response } = await runTransfer(
+        (transfer) => transfer.upload(filePath, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
+        onProgress,
+        signal,
+      );
+      const file = this.checkUploadReply(response);
+      this.logger.debug('Successfully uploaded file', filePath);
+      return file;
+    } catch (error) {
+      this.logger.error('Error while uploading file', filePath, describeFailure(error));
+      if (error instanceof CoreError) {
+        throw error;
+      }
+      throw signal?.aborted ? new CoreCanceledError() : translatedError('core.errorinvalidresponse');
+    }
+  }
+
+  protected checkUploadReply(text: string): CoreWSUploadedFile {
+    const reply = parseJSON<unknown>(text, null, () =>
+      this.logger.error('Error parsing response from upload', maskSecrets(text)),
+    );
+    if (reply === null) {
+      throw translatedError('core.errorinvalidresponse');
+    }
+    if (!reply) {
+      throw translatedError('core.serverconnection');
+    }
+    if (!isRecord(reply)) {
+      this.logger.warn(`Upload file: Response of type "${typeof reply}" received, expecting "object"`);
+      throw translatedError('core.errorinvalidresponse');
+    }
+    if ('exception' in reply) {
+      throw new CoreWSError(reply);
+    }
+
+    const first = Array.isArray(reply) ? (reply as unknown[])[0] : reply;
+    if (isRecord(first) && 'error' in first) {
+      throw new CoreWSError({ errorcode: String(first.errortype), message: String(first.error) });
+    }
+    // Without a stored file there was no upload, whatever the status said.
+    if (!Array.isArray(reply) || !isRecord(first)) {
+      throw translatedError('core.errorinvalidresponse');
+    }
+    return first as unknown as CoreWSUploadedFile;
+  }
+}
+
+async function runTransfer<Result>(
+  start: (transfer: DeviceTransfer) => Promise<Result>,
+  onProgress?: CoreWSProgressCallback,
+  signal?: AbortSignal,
+): Promise<Result> {
+  signal?.throwIfAborted();
+  const transfer = FileTransfer.instance.create();
+  if (onProgress) {
+    transfer.onProgress(onProgress);
+  }
+  const abort = (): void => transfer.abort();
+  signal?.addEventListener('abort', abort);
+  try {
+    return await start(transfer);
+  } finally {
+    signal?.removeEventListener('abort', abort);
+  }
+}
+
+/** Failed transfers carry the whole address, with its token. Only their code and status may be written down. */
+function describeFailure(error: unknown): unknown {
+  if (isRecord(error) && 'http_status' in error) {
+    return { code: error.code, status: error.http_status };
+  }
+  return error instanceof Error ? maskSecrets(error.message) : undefined;
+}
