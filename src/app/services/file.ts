@@ -2,11 +2,11 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { DeviceDirectoryEntry, DeviceEntry, DeviceFileEntry, DeviceFileMetadata } from '@/device/file';
 import type { ZipProgress } from '@/device/zip';
+import { CoreApp, CoreMimetypeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { addEndingSlash, concatenatePaths } from '@/singletons/paths';
 import { File, Platform, WebView, Zip } from '@/singletons/platform';
-import { appState, mimetypes } from './file/awaited';
 import { hasScheme, pathBelow, removeStartingSlash, splitDirectoryAndName } from './file/paths';
 import { FileFormat, readFileData } from './file/read';
 import { entrySize } from './file/size';
@@ -57,9 +57,9 @@ export class CoreFileProvider {
     }
     await Platform.instance.ready();
 
-    if (appState().isAndroid()) {
+    if (CoreApp.instance.isAndroid()) {
       this.basePath = File.instance.externalApplicationStorageDirectory ?? this.basePath;
-    } else if (appState().isIOS()) {
+    } else if (CoreApp.instance.isIOS()) {
       this.basePath = File.instance.documentsDirectory ?? this.basePath;
     } else if (!this.isAvailable() || !this.basePath) {
       this.logger.error('Error getting device OS.');
@@ -99,7 +99,7 @@ export class CoreFileProvider {
   /** The form of the base folder that downloads use. */
   async getBasePathToDownload(): Promise<string> {
     await this.init();
-    if (!appState().isIOS()) {
+    if (!CoreApp.instance.isIOS()) {
       return this.basePath;
     }
     return this.getInternalURL(await File.instance.resolveDirectoryUrl(this.basePath));
@@ -249,7 +249,7 @@ export class CoreFileProvider {
   /** In bytes; an estimate. */
   async calculateFreeSpace(): Promise<number> {
     const freeSpace = Number(await File.instance.getFreeDiskSpace());
-    return appState().isIOS() ? freeSpace : freeSpace * 1024;
+    return CoreApp.instance.isIOS() ? freeSpace : freeSpace * 1024;
   }
 
   // Removal
@@ -367,8 +367,8 @@ export class CoreFileProvider {
   }
 
   protected typeOf(path: string): string {
-    const extension = mimetypes().getFileExtension(path);
-    return (extension && mimetypes().getMimeType(extension)) || 'text/plain';
+    const extension = CoreMimetypeUtils.instance.getFileExtension(path);
+    return (extension && CoreMimetypeUtils.instance.getMimeType(extension)) || 'text/plain';
   }
 
   /** Replaces the first place where the text stands, or what the pattern matches. Without a match nothing is written. */
@@ -481,7 +481,7 @@ export class CoreFileProvider {
       await this.createDir(destFolder);
     }
 
-    const target = this.addBasePathIfNeeded(destFolder || mimetypes().removeExtension(path));
+    const target = this.addBasePathIfNeeded(destFolder || CoreMimetypeUtils.instance.removeExtension(path));
     if ((await Zip.instance.unzip(archive.toURL(), target, onProgress)) === -1) {
       throw new CoreError('Unzip failed.');
     }
@@ -498,8 +498,8 @@ export class CoreFileProvider {
       return clean(fileName);
     }
 
-    const baseName = clean(mimetypes().removeExtension(fileName));
-    const extension = mimetypes().getFileExtension(fileName) || defaultExt;
+    const baseName = clean(CoreMimetypeUtils.instance.removeExtension(fileName));
+    const extension = CoreMimetypeUtils.instance.getFileExtension(fileName) || defaultExt;
     const ending = extension ? `.${extension}` : '';
     const taken = new Set(entries.map((entry) => entry.name.toLowerCase()));
 
@@ -512,12 +512,12 @@ export class CoreFileProvider {
 
   /** The form of a local file's address that the web view can load. */
   convertFileSrc(src: string): string {
-    return appState().isIOS() ? WebView.instance.convertFileSrc(src) : src;
+    return CoreApp.instance.isIOS() ? WebView.instance.convertFileSrc(src) : src;
   }
 
   /** The platform's own address of a file that the web view has loaded. */
   unconvertFileSrc(src: string): string {
-    return appState().isIOS()
+    return CoreApp.instance.isIOS()
       ? src.replace(`${CoreConstants.CONFIG.ioswebviewscheme}://localhost/_app_file_`, () => 'file://')
       : src;
   }

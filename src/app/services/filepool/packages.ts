@@ -1,0 +1,357 @@
+import { CoreError } from '@/classes/errors';
+import type { SQLiteDB } from '@/classes/sqlitedb';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { DeviceTransferProgress } from '@/device/file-transfer';
+import type { CoreWSProgressCallback } from '@/services/ws/types';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreTimeUtils } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
+import { concatenatePaths } from '@/singletons/paths';
+import { Translate } from '@/singletons/platform';
+import { CoreFilepoolPackageRecord, PACKAGES_TABLE_NAME } from './database';
+import { FilepoolDownloads } from './downloads';
+import { fixComponentId, getPackageId } from './ids';
+import { sites } from './neighbours';
+import { FilepoolQueue } from './queue';
+
+type ComponentId = string | number | null;
+
+/** How far the download of a package is. */
+export interface CoreFilepoolPackageProgress {
+  packageDownload: true;
+  /** Bytes of all its files so far. */
+  loaded: number;
+  fileProgress: DeviceTransferProgress;
+}
+
+const statesByWeight: readonly string[] = [
+  CoreConstants.NOT_DOWNLOADABLE,
+  CoreConstants.DOWNLOADED,
+  CoreConstants.DOWNLOADING,
+  CoreConstants.OUTDATED,
+  CoreConstants.NOT_DOWNLOADED,
+];
+
+/** The state of a list of packages, after one more of them. Begin without a state. */
+export function determinePackagesStatus(current: string | undefined | null, packageStatus: string): string {
+  const status = current || CoreConstants.NOT_DOWNLOADABLE;
+  return statesByWeight.indexOf(packageStatus) > statesByWeight.indexOf(status) ? packageStatus : status;
+}
+
+/** Where a file of a package goes. The site's names must not lead out of the package's folder. */
+export function packageFilePath(dirPath: string, file: CoreWSFileRecord): string {
+  const folders = (file.filepath ?? '').split('/').filter((name) => name && name !== '.');
+  const filename = file.filename ?? '';
+  if (folders.includes('..') || ['', '.', '..'].includes(filename) || /[/\\]/.test(filename + folders.join(''))) {
+    throw new CoreError(Translate.instance.instant('core.errordownloading'));
+  }
+  return concatenatePaths(dirPath, [...folders, filename].join('/'));
+}
+
+/** Sets of files that belong together, such as those of an activity: their states, and their download as a whole. */
+export class FilepoolPackages {
+  /** The runs that go on now, by site and package. */
+  protected readonly packagesPromises = new Map<string, Map<string, Promise<void>>>();
+  /** By site: the states that an earlier run of the app left behind have been mended. */
+  protected readonly mended = new Map<string, Promise<void>>();
+
+  constructor(
+    protected readonly downloads: FilepoolDownloads,
+    protected readonly queue: FilepoolQueue,
+  ) {}
+
+  // States
+
+  protected async open(siteId: string): Promise<{ db: SQLiteDB; id: string }> {
+    const site = await sites().getSite(siteId);
+    const opened = { db: site.getDb(), id: site.getId() };
+    let mending = this.mended.get(opened.id);
+    if (!mending) {
+      mending = this.mendInterrupted(opened.db, opened.id);
+      this.mended.set(opened.id, mending);
+      mending.catch(() => this.mended.delete(opened.id));
+    }
+    await ignoreErrors(mending);
+    return opened;
+  }
+
+  /** The end of the app ends its downloads: a package that still says "downloading" would say so for ever. */
+  protected async mendInterrupted(db: SQLiteDB, siteId: string): Promise<void> {
+    const rows = await db.getRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME, {
+      status: CoreConstants.DOWNLOADING,
+    });
+    for (const row of rows) {
+      await this.restorePrevious(db, siteId, row);
+    }
+  }
+
+  protected async restorePrevious(db: SQLiteDB, siteId: string, row: CoreFilepoolPackageRecord): Promise<string> {
+    const status = row.previous || CoreConstants.NOT_DOWNLOADED;
+    const wasDownloading = row.status === CoreConstants.DOWNLOADING;
+    await db.updateRecords(
+      PACKAGES_TABLE_NAME,
+      {
+        status,
+        updated: Date.now(),
+        // A download that did not end doesn't count.
+        downloadTime: wasDownloading ? (row.previousDownloadTime ?? null) : undefined,
+      },
+      { id: row.id },
+    );
+    this.triggerPackageStatusChanged(siteId, status, row.component, row.componentId);
+    return status;
+  }
+
+  /** Fails when no state of the package was ever stored. */
+  async getPackageData(
+    siteId: string,
+    component: string,
+    componentId?: ComponentId,
+  ): Promise<CoreFilepoolPackageRecord> {
+    const { db } = await this.open(siteId);
+    return db.getRecord<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME, { id: getPackageId(component, componentId) });
+  }
+
+  /** Never fails. */
+  async getPackageStatus(siteId: string, component: string, componentId?: ComponentId): Promise<string> {
+    const data = await ignoreErrors(this.getPackageData(siteId, component, componentId));
+    return data?.status || CoreConstants.NOT_DOWNLOADED;
+  }
+
+  /** The state before the last change. Never fails. */
+  async getPackagePreviousStatus(siteId: string, component: string, componentId?: ComponentId): Promise<string> {
+    const data = await ignoreErrors(this.getPackageData(siteId, component, componentId));
+    return data?.previous || CoreConstants.NOT_DOWNLOADED;
+  }
+
+  /** What the package's owner keeps with it. */
+  async getPackageExtra(
+    siteId: string,
+    component: string,
+    componentId?: ComponentId,
+  ): Promise<string | null | undefined> {
+    return (await this.getPackageData(siteId, component, componentId)).extra;
+  }
+
+  /** Without `extra`, the stored one stays. Nothing happens when the package has this state already. */
+  async storePackageStatus(
+    siteId: string,
+    status: string,
+    component: string,
+    componentId?: ComponentId,
+    extra?: string | null,
+  ): Promise<void> {
+    const { db } = await this.open(siteId);
+    const id = getPackageId(component, componentId);
+    const stored = await ignoreErrors(db.getRecord<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME, { id }));
+    if (stored?.status === status) {
+      return;
+    }
+
+    const isStart = status === CoreConstants.DOWNLOADING;
+    await db.insertRecord(PACKAGES_TABLE_NAME, {
+      id,
+      component,
+      componentId: fixComponentId(componentId),
+      status,
+      previous: stored?.status,
+      updated: Date.now(),
+      downloadTime: isStart ? CoreTimeUtils.instance.timestamp() : stored?.downloadTime,
+      previousDownloadTime: isStart ? stored?.downloadTime : stored?.previousDownloadTime,
+      extra: extra ?? stored?.extra,
+    });
+    this.triggerPackageStatusChanged(siteId, status, component, componentId);
+  }
+
+  /** Goes back to the state before the last change, and gives it. */
+  async setPackagePreviousStatus(siteId: string, component: string, componentId?: ComponentId): Promise<string> {
+    const { db, id } = await this.open(siteId);
+    const row = await db.getRecord<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME, {
+      id: getPackageId(component, componentId),
+    });
+    return this.restorePrevious(db, id, row);
+  }
+
+  /** After a download that made data on the site: it must not count as a later change. */
+  async updatePackageDownloadTime(siteId: string, component: string, componentId?: ComponentId): Promise<void> {
+    const { db } = await this.open(siteId);
+    await db.updateRecords(
+      PACKAGES_TABLE_NAME,
+      { downloadTime: CoreTimeUtils.instance.timestamp() },
+      { id: getPackageId(component, componentId) },
+    );
+  }
+
+  /** Forgets the states of all packages of a site. */
+  async clearAllPackagesStatus(siteId: string): Promise<void> {
+    const { db, id } = await this.open(siteId);
+    const rows = await db.getAllRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME);
+    await db.deleteRecords(PACKAGES_TABLE_NAME);
+    for (const row of rows) {
+      this.triggerPackageStatusChanged(id, CoreConstants.NOT_DOWNLOADED, row.component, row.componentId);
+    }
+  }
+
+  triggerPackageStatusChanged(siteId: string, status: string, component: string, componentId?: ComponentId): void {
+    CoreEvents.trigger(
+      CoreEvents.PACKAGE_STATUS_CHANGED,
+      { component, componentId: fixComponentId(componentId), status },
+      siteId,
+    );
+  }
+
+  // Downloads
+
+  /** Fetches the files now. A package that is being downloaded already is not started again. */
+  downloadPackage(
+    siteId: string,
+    fileList: readonly CoreWSFileRecord[],
+    component: string,
+    componentId?: string | number,
+    extra?: string,
+    dirPath?: string,
+    onProgress?: (progress: CoreFilepoolPackageProgress) => void,
+  ): Promise<void> {
+    return this.downloadOrPrefetchPackage(siteId, fileList, false, component, componentId, extra, dirPath, onProgress);
+  }
+
+  /** The same through the queue, which also waits for the network. It tells no progress. */
+  prefetchPackage(
+    siteId: string,
+    fileList: readonly CoreWSFileRecord[],
+    component: string,
+    componentId?: string | number,
+    extra?: string,
+    dirPath?: string,
+    onProgress?: (progress: CoreFilepoolPackageProgress) => void,
+  ): Promise<void> {
+    return this.downloadOrPrefetchPackage(siteId, fileList, true, component, componentId, extra, dirPath, onProgress);
+  }
+
+  getPackageDownloadPromise(siteId: string, component: string, componentId?: ComponentId): Promise<void> | undefined {
+    return this.packagesPromises.get(siteId)?.get(getPackageId(component, componentId));
+  }
+
+  downloadOrPrefetchPackage(
+    siteId: string,
+    fileList: readonly CoreWSFileRecord[],
+    prefetch: boolean,
+    component: string,
+    componentId?: string | number,
+    extra?: string,
+    dirPath?: string,
+    onProgress?: (progress: CoreFilepoolPackageProgress) => void,
+  ): Promise<void> {
+    const running = this.getPackageDownloadPromise(siteId, component, componentId);
+    if (running) {
+      return running;
+    }
+
+    const run = async (): Promise<void> => {
+      await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
+      try {
+        const progressOf = packageProgress(onProgress);
+        await Promise.all(
+          fileList.map((file) =>
+            this.fetchFile(siteId, file, prefetch, false, component, componentId, dirPath, progressOf?.()),
+          ),
+        );
+      } catch (error) {
+        await this.setPackagePreviousStatus(siteId, component, componentId);
+        throw error;
+      }
+      await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
+    };
+
+    const id = getPackageId(component, componentId);
+    const siteRuns = this.packagesPromises.get(siteId) ?? new Map<string, Promise<void>>();
+    this.packagesPromises.set(siteId, siteRuns);
+    const promise = run().finally(() => siteRuns.delete(id));
+    siteRuns.set(id, promise);
+    return promise;
+  }
+
+  /** Queues files; completes when all are fetched. */
+  addFilesToQueue(
+    siteId: string,
+    files: readonly CoreWSFileRecord[],
+    component?: string,
+    componentId?: string | number,
+  ): Promise<void> {
+    return this.downloadOrPrefetchFiles(siteId, files, true, false, component, componentId);
+  }
+
+  /** Waits for all files, also when some fail; then fails with the first of these. */
+  downloadOrPrefetchFiles(
+    siteId: string,
+    files: readonly CoreWSFileRecord[],
+    prefetch: boolean,
+    ignoreStale?: boolean,
+    component?: string,
+    componentId?: string | number,
+    dirPath?: string,
+  ): Promise<void> {
+    return allPromises(
+      files.map(async (file) => {
+        try {
+          await this.fetchFile(siteId, file, prefetch, ignoreStale, component, componentId, dirPath);
+        } catch (error) {
+          // The queue gives no reason, and without one a failure would count as success here.
+          throw error || new CoreError(Translate.instance.instant('core.errordownloading'));
+        }
+      }),
+    );
+  }
+
+  protected async fetchFile(
+    siteId: string,
+    file: CoreWSFileRecord,
+    prefetch: boolean,
+    ignoreStale?: boolean,
+    component?: string,
+    componentId?: string | number,
+    dirPath?: string,
+    onProgress?: CoreWSProgressCallback,
+  ): Promise<void> {
+    const url = file.fileurl ?? '';
+    const path = dirPath ? packageFilePath(dirPath, file) : undefined;
+    const options = { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype };
+    if (prefetch) {
+      const { timemodified } = file;
+      await this.queue.addToQueueByUrl(siteId, url, component, componentId, timemodified, path, undefined, 0, options);
+    } else {
+      await this.downloads.downloadUrl(
+        siteId,
+        url,
+        ignoreStale,
+        component,
+        componentId,
+        file.timemodified,
+        onProgress,
+        path,
+        options,
+      );
+    }
+  }
+}
+
+/** Gives each file a callback of its own; together they report one growing total. */
+function packageProgress(
+  onProgress?: (progress: CoreFilepoolPackageProgress) => void,
+): (() => CoreWSProgressCallback) | undefined {
+  let total = 0;
+  return (
+    onProgress &&
+    (() => {
+      let loaded = 0;
+      return (fileProgress) => {
+        if (fileProgress.loaded) {
+          total += fileProgress.loaded - loaded;
+          loaded = fileProgress.loaded;
+          onProgress({ packageDownload: true, loaded: total, fileProgress });
+        }
+      };
+    })
+  );
+}

@@ -1,0 +1,33 @@
+import { FileTransferError } from '@/device/file-transfer';
+import type { CoreWSDownloadResult, CoreWSProgressCallback } from '@/services/ws/types';
+import { CoreWS } from '@/singletons/companions';
+
+/** A transfer without a sign of life for so many ms counts as cut: a dead server would hold up the queue for ever. */
+const SILENCE_LIMIT = 60000;
+
+/** Fetches a file into the file area. */
+export async function transferFile(
+  url: string,
+  path: string,
+  addExtension: boolean,
+  onProgress?: CoreWSProgressCallback,
+): Promise<CoreWSDownloadResult> {
+  const silence = new AbortController();
+  let timer = setTimeout(() => silence.abort(), SILENCE_LIMIT);
+  const watchedProgress: CoreWSProgressCallback = (event) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => silence.abort(), SILENCE_LIMIT);
+    onProgress?.(event);
+  };
+
+  try {
+    const file = await CoreWS.instance.downloadFile(url, path, addExtension, watchedProgress, silence.signal);
+    return file as CoreWSDownloadResult;
+  } catch (error) {
+    throw silence.signal.aborted
+      ? new FileTransferError(FileTransferError.CONNECTION_ERR, url, path, 0, '', '')
+      : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}
