@@ -5,6 +5,7 @@ import { CoreConfig } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { Platform } from '@/singletons/platform';
+import { CoreAppProvider } from './app';
 import { setDateLocale } from './lang/date-locale';
 import { CoreLangOverrides, CoreLangStrings, addString } from './lang/overriding-strings';
 import { parseCustomStrings, toAppPlaceholders } from './lang/site-strings';
@@ -23,6 +24,7 @@ export class CoreLangProvider {
   protected customStringsRaw?: string;
   protected readonly sitePluginsStrings: CoreLangStrings = new Map();
 
+  private isChosen = false;
   private readonly translate = inject(TranslateService);
   private readonly loader = inject(TranslateLoader);
   private readonly root = inject(DOCUMENT).documentElement;
@@ -47,7 +49,6 @@ export class CoreLangProvider {
   async getCurrentLanguage(): Promise<string> {
     if (!this.currentLanguage) {
       const language = await this.detectLanguage();
-      // The user may have chosen one meanwhile.
       this.currentLanguage ??= language;
     }
     return this.currentLanguage;
@@ -55,6 +56,7 @@ export class CoreLangProvider {
 
   /** Makes a language current, also for the next start. */
   async changeCurrentLanguage(language: string): Promise<void> {
+    this.isChosen = true;
     this.currentLanguage = language;
     CoreLogger.locale = language;
     setDateLocale(language).catch((error: unknown) => this.logger.error('Could not load the date locale', error));
@@ -132,8 +134,11 @@ export class CoreLangProvider {
 
   protected async initLanguage(): Promise<void> {
     await Platform.instance.ready();
-    const language = navigator.webdriver ? 'en' : await this.getCurrentLanguage();
-    await this.changeCurrentLanguage(language);
+    const language = CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage();
+    // The user may have chosen one meanwhile.
+    if (!this.isChosen) {
+      await this.changeCurrentLanguage(language);
+    }
   }
 
   protected async detectLanguage(): Promise<string> {
