@@ -9,7 +9,7 @@ import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
-import { CoreInit, CoreMimetypeUtils, CoreUpdateManager } from '@/singletons/companions';
+import { CoreFile, CoreInit, CoreMimetypeUtils, CoreUpdateManager } from '@/singletons/companions';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
@@ -53,6 +53,11 @@ export class AppModule implements DoBootstrap {
       name: 'CoreFileTypes',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
       load: () => CoreMimetypeUtils.instance.ready,
+    });
+    init.registerProcess({
+      name: 'CoreClearTmpFolder',
+      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 150,
+      load: () => CoreFile.instance.clearTmpFolder(),
     });
     init.executeInitProcesses();
   }
