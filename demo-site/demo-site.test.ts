@@ -171,6 +171,39 @@ describe('The demo site', () => {
     assert.ok((await signIn('robin', 'seagull')).token);
   });
 
+  it('remembers what people do in their courses', async () => {
+    const { call, token } = site();
+    const [student, newcomer] = [await token('student'), await token('sam')];
+    type Course = { id: number; progress: number; isfavourite: boolean };
+    const mine = async (key: string, userid: string) =>
+      (await call(key, 'core_enrol_get_users_courses', { userid })) as unknown as Course[];
+    const before = (await mine(student, '3')).find((course) => course.id === 2)!;
+    assert.equal((await call(student, 'core_course_get_contents', { courseid: '8' })).errorcode, 'requireloginerror');
+
+    await call(student, 'core_completion_update_activity_completion_status_manually', { cmid: '209', completed: '1' });
+    await call(student, 'core_course_set_favourite_courses', { 'courses[0][id]': '2', 'courses[0][favourite]': '0' });
+    const after = (await mine(student, '3')).find((course) => course.id === 2)!;
+    assert.ok(after.progress > before.progress);
+    assert.deepEqual([before.isfavourite, after.isfavourite], [true, false]);
+
+    const join = (password: string) => call(newcomer, 'enrol_self_enrol_user', { courseid: '9', password });
+    assert.deepEqual([(await join('salt')).status, (await join('saffron')).status], [false, true]);
+    assert.ok((await mine(newcomer, '11')).some((course) => course.id === 9));
+  });
+
+  it('hides from students what only teachers may see', async () => {
+    const { call, token } = site();
+    const names = async (username: string) => {
+      const sections = await call(await token(username), 'core_course_get_contents', { courseid: '2' });
+      return (sections as unknown as { modules: { name: string }[] }[]).flatMap((one) =>
+        one.modules.map((module) => module.name),
+      );
+    };
+    assert.ok((await names('teacher')).includes('Answers'));
+    const seen = await names('student');
+    assert.ok(seen.includes('Tide table') && !seen.includes('Answers') && !seen.includes('Survey results'));
+  });
+
   it('fails as it is told, and only then', async () => {
     const { call, token, control, url } = site();
     const mine = await token();

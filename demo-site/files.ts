@@ -132,6 +132,12 @@ export class FileStore {
         for (const activity of section.activities) {
           const place = { contextId: context.activity(activity.id), component: `mod_${activity.type}` };
           for (const file of activity.introFiles) this.add({ ...place, area: 'intro' }, file, activity.changed);
+          const { content } = activity.settings;
+          if (activity.type === 'page' && typeof content === 'string') {
+            const html = bytes(content.replaceAll('@@PLUGINFILE@@/', ''));
+            const index = { path: '/', name: 'index.html', content: () => html, named: true } as const;
+            this.add({ ...place, area: 'content', itemId: 0 }, index, activity.changed);
+          }
           for (const file of activity.files) this.add({ ...place, area: 'content', itemId: 0 }, file, activity.changed);
         }
       }

@@ -1,7 +1,10 @@
 import type { Visitor } from './commands.ts';
 import { Accounts } from './accounts.ts';
+import { missingCapability, SiteError } from './errors.ts';
 import { Faults } from './faults.ts';
 import { FileStore } from './files.ts';
+import type { Course } from './school/courses.ts';
+import type { Person } from './school/people.ts';
 import { Rights, School } from './school/school.ts';
 import { defaultSettings } from './settings.ts';
 
@@ -44,6 +47,18 @@ export class World {
   /** A number for a new set of uploaded files. */
   newDraft(): number {
     return ++this.lastDraft;
+  }
+
+  /** The account that a call is about: one's own, or one of people who are taught by the caller. */
+  accountSeenBy(caller: Person, id: number, course?: Course): Person {
+    if (!id || id === caller.id) return caller;
+    const person = this.accounts.byId(id);
+    if (!person || person.deleted) throw new SiteError('invaliduser', 'Invalid user');
+    const places = course ? [course] : this.school.coursesOf(person);
+    if (!caller.manager && !places.some((place) => this.school.teaches(caller, place) && place.members.has(id))) {
+      throw missingCapability('user:viewalldetails');
+    }
+    return person;
   }
 
   remember<T>(key: unknown, make: (world: World) => T): T {

@@ -1,4 +1,3 @@
-import { missingCapability } from '../errors.ts';
 import { define } from '../registry.ts';
 import { int, optional } from '../schema.ts';
 import type { Course, Group } from '../school/courses.ts';
@@ -23,11 +22,10 @@ define(
   'core_group_get_activity_allowed_groups',
   { cmid: int, userid: optional(int, 0) },
   ({ cmid, userid }, { world, person }) => {
-    const { school, rights, accounts } = world;
+    const { school, rights } = world;
     const activity = school.open(person, cmid);
     const course = school.course(activity.courseId);
-    const whose = (userid && accounts.byId(userid)) || person;
-    if (whose !== person && !school.teaches(person, course)) throw missingCapability('course:managegroups');
+    const whose = world.accountSeenBy(person, userid, course);
     const all = rights.has(whose, 'site:accessallgroups', course) || activity.groupMode === 2;
     const groups = activity.groupMode ? course.groups.filter((group) => all || group.members.has(whose.id)) : [];
     return {
@@ -42,11 +40,9 @@ define(
   'core_group_get_course_user_groups',
   { courseid: optional(int, 0), userid: optional(int, 0), groupingid: optional(int, 0) },
   ({ courseid, userid }, { world, person }) => {
-    const { school, accounts } = world;
-    const whose = (userid && accounts.byId(userid)) || person;
+    const { school } = world;
+    const whose = world.accountSeenBy(person, userid, courseid ? school.enter(person, courseid) : undefined);
     const courses = courseid ? [school.enter(person, courseid)] : school.coursesOf(whose);
-    if (whose !== person && !courses.every((course) => school.teaches(person, course)))
-      throw missingCapability('course:managegroups');
     return {
       groups: courses.flatMap((course) =>
         course.groups.filter((group) => group.members.has(whose.id)).map((group) => groupRecord(course, group)),
