@@ -17,7 +17,9 @@ const done = memory((world) => {
   const states = new Map<string, Done>();
   const student = world.accounts.find('student')!;
   for (const course of world.school.coursesOf(student)) {
-    const tracked = course.sections.flatMap((section) => section.activities).filter((activity) => activity.completion && !activity.settings.due);
+    const tracked = course.sections
+      .flatMap((section) => section.activities)
+      .filter((activity) => activity.completion && !activity.settings.due);
     for (const activity of tracked.slice(0, Math.floor(tracked.length / 2))) {
       states.set(`${activity.id} ${student.id}`, { state: 1, time: world.birth - 86400 });
     }
