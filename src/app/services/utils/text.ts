@@ -1,8 +1,12 @@
-import { Injectable } from '@angular/core';
-import { CoreLang } from '@/singletons/companions';
+import { Injectable, inject } from '@angular/core';
+import { DomSanitizer, SafeUrl } from '@angular/platform-browser';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreApp, CoreLang } from '@/singletons/companions';
 import { decodeHTML, escapeHTML, escapeKeepingReferences } from '@/singletons/escape';
 import { addEndingSlash, concatenatePaths, removeEndingSlash } from '@/singletons/paths';
+import { CoreOverlays } from '@/singletons/overlays';
 import { Translate } from '@/singletons/platform';
+import { treatDisabledFeatures } from './text/disabled-features';
 import { addTextToError, getErrorMessageFromError } from './text/errors';
 import {
   buildMessage,
@@ -26,8 +30,27 @@ import {
 import { parseJSON } from './text/json';
 import { keepLanguage } from './text/multilang';
 import { roundToDecimals, scaleBytes, twoDigits } from './text/numbers';
+import { substrReplace, unserialize } from './text/php';
+import { getTextPluginfileUrl, replacePluginfileUrls, restorePluginfileUrls } from './text/plugin-files';
 import { hasUnicode, hasUnicodeData, stripUnicode } from './text/unicode';
 import { safeDecodeURI, safeDecodeURIComponent } from './text/uri';
+import { EXTERNAL_SERVICES } from './url/settings';
+
+/** What goes with a text that is shown on a page of its own. */
+export interface CoreTextUtilsViewTextOptions {
+  /** What the embedded files belong to. */
+  component?: string;
+  componentId?: string | number;
+  /** Shown below the text. */
+  files?: CoreWSFileRecord[];
+  /** Whether the site's text filters apply, and in which context. */
+  filter?: boolean;
+  contextLevel?: string;
+  instanceId?: number;
+  courseId?: number;
+  /** Offers to copy the text. */
+  displayCopyButton?: boolean;
+}
 
 /** Text, HTML and JSON. Each operation is described where it is defined. */
 @Injectable({ providedIn: 'root' })
@@ -68,6 +91,15 @@ export class CoreTextUtilsProvider {
   readonly hasUnicode = hasUnicode;
   readonly hasUnicodeData = hasUnicodeData;
   readonly stripUnicode = stripUnicode;
+
+  readonly getTextPluginfileUrl = getTextPluginfileUrl;
+  readonly replacePluginfileUrls = replacePluginfileUrls;
+  readonly restorePluginfileUrls = restorePluginfileUrls;
+  readonly treatDisabledFeatures = treatDisabledFeatures;
+  readonly unserialize = unserialize;
+  readonly substrReplace = substrReplace;
+
+  private readonly sanitizer = inject(DomSanitizer);
 
   /** A size as people read it: "1.5 KB". */
   bytesToSize(bytes: number | undefined | null, precision?: number): string {
@@ -110,5 +142,41 @@ export class CoreTextUtilsProvider {
     }
     const shown = shortenLength > 0 ? shortenText(treated, shortenLength) : treated;
     return highlight ? highlightText(shown, highlight) : shown;
+  }
+
+  /** A link that shows a postal address on a map. */
+  buildAddressURL(address: string): SafeUrl {
+    const place = encodeURIComponent(address);
+    const url = CoreApp.instance.isAndroid() ? `geo:0,0?q=${place}` : `${EXTERNAL_SERVICES.maps}?q=${place}`;
+    // Everything but the encoded address is our own; without this mark the scheme "geo" would be taken out.
+    return this.sanitizer.bypassSecurityTrustUrl(url);
+  }
+
+  /** Shows a text on a page of its own. */
+  async viewText(title: string, text: string, options: CoreTextUtilsViewTextOptions = {}): Promise<void> {
+    await CoreOverlays.openModal('text', { title, content: text, ...options });
+  }
+
+  /** @deprecated Use viewText. */
+  expandText(
+    title: string,
+    text: string,
+    component?: string,
+    componentId?: string | number,
+    files?: CoreWSFileRecord[],
+    filter?: boolean,
+    contextLevel?: string,
+    instanceId?: number,
+    courseId?: number,
+  ): Promise<void> {
+    return this.viewText(title, text, {
+      component,
+      componentId,
+      files,
+      filter,
+      contextLevel,
+      instanceId,
+      courseId,
+    });
   }
 }

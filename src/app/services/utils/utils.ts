@@ -1,5 +1,20 @@
 import { Injectable } from '@angular/core';
+import type { CoreError } from '@/classes/errors';
+import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
+import { CoreWS } from '@/singletons/companions';
+import { CoreOverlays } from '@/singletons/overlays';
+import { Platform } from '@/singletons/platform';
+import { CoreBrowserWindows } from './utils/browser';
+import { copyToClipboard } from './utils/clipboard';
 import { basicLeftCompare, sameAtKeyMissingIsBlank } from './utils/compare';
+import {
+  getCountryKeysList,
+  getCountryKeysListForLanguage,
+  getCountryList,
+  getCountryListSorted,
+  getCountryName,
+} from './utils/countries';
+import { hasRepeatedFilenames, isFileEntry, sumFileSizes } from './utils/files';
 import {
   arrayToObject,
   filterByRegexp,
@@ -27,6 +42,7 @@ import {
   sortProperties,
   sortValues,
 } from './utils/objects';
+import { getMimeTypeFromUrl, openFile, openOnlineFile } from './utils/open-files';
 import {
   allPromises,
   debounce,
@@ -39,6 +55,14 @@ import {
   timeoutPromise,
   wait,
 } from './utils/promises';
+import { CoreQRScan } from './utils/qr-scan';
+import { checkRedirect } from './utils/redirect';
+import { formatFloat, isFalseOrZero, isTrueOrOne, unformatFloat } from './utils/values';
+import { addDataNotDownloadedError, isWebServiceError } from './utils/ws-errors';
+
+export type { CoreCountry } from './utils/countries';
+export type { CoreMenuItem, TreeNode } from './utils/lists';
+export type { OrderedPromiseData, PromiseDefer, TimeoutReason } from './utils/promises';
 
 /** Promises, objects, lists, and the opening of files and links. Each operation is described where it is defined. */
 @Injectable({ providedIn: 'root' })
@@ -80,4 +104,97 @@ export class CoreUtilsProvider {
   readonly indexOfRegexp = indexOfRegexp;
   readonly formatTree = formatTree;
   readonly makeMenuFromList = makeMenuFromList;
+
+  readonly isTrueOrOne = isTrueOrOne;
+  readonly isFalseOrZero = isFalseOrZero;
+  readonly formatFloat = formatFloat;
+  readonly unformatFloat = unformatFloat;
+  readonly isFileEntry = isFileEntry;
+  readonly hasRepeatedFilenames = hasRepeatedFilenames;
+  readonly sumFileSizes = sumFileSizes;
+  readonly isWebServiceError = isWebServiceError;
+  readonly addDataNotDownloadedError = addDataNotDownloadedError;
+
+  readonly getCountryName = getCountryName;
+  readonly getCountryList = getCountryList;
+  readonly getCountryListSorted = getCountryListSorted;
+  readonly getCountryKeysList = getCountryKeysList;
+  readonly getCountryKeysListForLanguage = getCountryKeysListForLanguage;
+
+  readonly openFile = openFile;
+  readonly openOnlineFile = openOnlineFile;
+  readonly getMimeTypeFromUrl = getMimeTypeFromUrl;
+  readonly checkRedirect = checkRedirect;
+  readonly copyToClipboard = copyToClipboard;
+
+  protected readonly uniqueIds = new Map<string, number>();
+
+  private readonly windows = new CoreBrowserWindows();
+  private readonly qrScan = new CoreQRScan();
+
+  constructor() {
+    void Platform.instance.ready().then(() => this.overrideWindowOpen());
+  }
+
+  /** 1, 2, 3 ... for each name; for ids of elements. */
+  getUniqueId(name: string): number {
+    const id = (this.uniqueIds.get(name) ?? 0) + 1;
+    this.uniqueIds.set(name, id);
+    return id;
+  }
+
+  /** @deprecated */
+  createFakeWSError(message: string, needsTranslate?: boolean): CoreError {
+    return CoreWS.instance.createFakeWSError(message, needsTranslate);
+  }
+
+  /** @deprecated Pages decide themselves whether they may be left. */
+  blockLeaveView(): void {
+    return;
+  }
+
+  // Browser windows
+
+  /** Opens a page in a window over the app; its loads and its end are told as events. Nothing for an empty address. */
+  openInApp(url: string, options?: InAppBrowserOptions): InAppBrowserWindow | undefined {
+    return this.windows.openInApp(url, options);
+  }
+
+  /** Opens a page in the system's browser. */
+  openInBrowser(url: string): void {
+    this.windows.openInBrowser(url);
+  }
+
+  /** Closes the window that `openInApp` opened last. */
+  closeInAppBrowser(): void {
+    this.windows.closeInAppBrowser();
+  }
+
+  /** From now on no link can lead the web view itself away from the app. */
+  overrideWindowOpen(): void {
+    this.windows.overrideWindowOpen();
+  }
+
+  // QR codes
+
+  canScanQR(): boolean {
+    return this.qrScan.canScanQR();
+  }
+
+  /** Reads a QR code on a page of its own; nothing when the user cancels or the camera fails. */
+  async scanQR(title?: string): Promise<string | undefined> {
+    const modal = await CoreOverlays.openModal('qrScanner', { title });
+    const { data } = await modal.onWillDismiss<string>();
+    return data || undefined;
+  }
+
+  /** Turns the camera on and waits for a code. */
+  startScanQR(): Promise<string> {
+    return this.qrScan.startScanQR();
+  }
+
+  /** Turns the camera off: with the text that was read, with an error, or because the user cancelled. */
+  stopScanQR(data?: unknown, error?: boolean): void {
+    this.qrScan.stopScanQR(data, error);
+  }
 }

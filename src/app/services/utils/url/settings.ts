@@ -4,6 +4,8 @@ export const EXTERNAL_SERVICES = {
   docs: 'https://docs.tavlin.example.org/',
   /** Host that shows a picture for an e-mail address. */
   avatars: 'gravatar.com',
+  /** Shows a place on a map, where no app of the device does. */
+  maps: 'https://maps.google.com/',
   /** Where embedded videos are played. */
   videoEmbed: 'https://www.youtube.com',
   /** Hosts of links to videos, their sub-domains included. */

@@ -1,0 +1,99 @@
+import type { InAppBrowserEvent, InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
+import { CoreApp } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreLogger } from '@/singletons/logger';
+import { InAppBrowser, UIZone } from '@/singletons/platform';
+import { isScriptUrl } from '../url/kinds';
+
+/** How many addresses a window remembers as reported. */
+const rememberedUrls = 10;
+
+/** Opens pages outside the app's own screens, and tells the client what happens there. */
+export class CoreBrowserWindows {
+  /** The window opened last, closed or not. */
+  iabInstance?: InAppBrowserWindow;
+
+  private readonly logger = CoreLogger.getInstance('CoreUtilsProvider');
+
+  /** Opens a page in a window over the app. Files of the device go to `openFile`. */
+  openInApp(url: string, options: InAppBrowserOptions = {}): InAppBrowserWindow | undefined {
+    if (!url || this.isRefused(url)) {
+      return undefined;
+    }
+
+    options['usewkwebview'] = 'yes';
+    options['enableViewPortScale'] ??= 'yes';
+    options['allowInlineMediaPlayback'] ??= 'yes';
+    if (CoreApp.instance.isIOS() && url.startsWith('file://')) {
+      // The address of a file tells the user nothing. On Android the toolbar would go with it.
+      options['location'] ??= 'no';
+    }
+
+    const opened = (this.iabInstance = InAppBrowser.instance.create(url, '_blank', options));
+    if (CoreApp.instance.isMobile()) {
+      this.reportEvents(opened);
+    }
+    return opened;
+  }
+
+  private reportEvents(opened: InAppBrowserWindow): void {
+    const started: string[] = [];
+    const raise = (name: string, event: InAppBrowserEvent): void =>
+      UIZone.instance.run(() => CoreEvents.trigger(name, event));
+
+    const subscriptions = [
+      opened.on('loadstart').subscribe((event) => {
+        started.push(event.url ?? '');
+        started.splice(0, started.length - rememberedUrls);
+        raise(CoreEvents.IAB_LOAD_START, event);
+      }),
+      opened.on('exit').subscribe((event) => {
+        subscriptions.forEach((subscription) => subscription.unsubscribe());
+        raise(CoreEvents.IAB_EXIT, event);
+      }),
+    ];
+
+    if (CoreApp.instance.isAndroid()) {
+      // There no start is reported for addresses with the scheme of an app: single sign-on returns through one.
+      subscriptions.push(
+        opened.on('loadstop').subscribe((event) => {
+          if (!started.includes(event.url ?? '')) {
+            raise(CoreEvents.IAB_LOAD_START, event);
+          }
+        }),
+      );
+    }
+  }
+
+  /** Opens a page in the system's browser. Files of the device go to `openFile`. */
+  openInBrowser(url: string): void {
+    if (url && !this.isRefused(url)) {
+      // Without "noopener" the page could lead the app's own window to a false sign-in.
+      window.open(url, '_system', CoreApp.instance.isMobile() ? undefined : 'noopener');
+    }
+  }
+
+  /** In a browser such an address would run with the rights of the app, next to the tokens of all sites. */
+  private isRefused(url: string): boolean {
+    const refused = isScriptUrl(url);
+    if (refused) {
+      this.logger.warn('Refused to open an address that holds a script');
+    }
+    return refused;
+  }
+
+  closeInAppBrowser(): void {
+    this.iabInstance?.close();
+  }
+
+  /** From now on no link can lead the web view itself away from the app. */
+  overrideWindowOpen(): void {
+    // A browser's own emulation opens its windows with the function that would be replaced.
+    if (CoreApp.instance.isMobile()) {
+      window.open = (url, target, features) => {
+        InAppBrowser.instance.create(String(url ?? ''), target, features);
+        return null;
+      };
+    }
+  }
+}

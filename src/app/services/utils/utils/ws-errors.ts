@@ -1,0 +1,35 @@
+import type { CoreWSErrorSource } from '@/classes/errors';
+import { Translate } from '@/singletons/platform';
+import { getErrorMessageFromError } from '../text/errors';
+
+/** What a site says about the account or about itself. The client answers these itself. */
+const accountErrors = [
+  'invalidtoken',
+  'userdeleted',
+  'upgraderunning',
+  'forcepasswordchangenotice',
+  'usernotfullysetup',
+  'sitepolicynotagreed',
+  'sitemaintenance',
+];
+
+/** Whether a web service refused the request: asking again with the same data would not help. */
+export function isWebServiceError(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) {
+    return false;
+  }
+  const { warningcode, errorcode, message } = error as CoreWSErrorSource;
+  if (warningcode !== undefined) {
+    return true;
+  }
+  const hasExpired = errorcode === 'accessexception' && !!message?.includes('Invalid token - token expired');
+  return errorcode !== undefined && !accountErrors.includes(errorcode) && !hasExpired;
+}
+
+/** The message of a failed download; unless the site refused it, with a warning that some data may be missing. */
+export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
+  const message = getErrorMessageFromError(error) || defaultError;
+  return isWebServiceError(error)
+    ? message
+    : `${message}<br><br>${Translate.instance.instant('core.errorsomedatanotdownloaded')}`;
+}
