@@ -1,4 +1,4 @@
-// Writes the names of all countries into the language files, as the browser's own data has them.
+// Writes into the language files what browsers know of each language: the names of countries and the decimal separator.
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
 
 const folder = new URL('../src/assets/lang/', import.meta.url);
@@ -26,10 +26,15 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith('.json')))
   if (texts['core.parentlanguage']) {
     continue;
   }
-  const names = new Intl.DisplayNames(standardNames[language] ?? language, { type: 'region' });
+  const standardName = standardNames[language] ?? language;
+  const names = new Intl.DisplayNames(standardName, { type: 'region' });
   for (const code of codes) {
     texts[prefix + code] = names.of(code);
   }
+  // Western digits: numbers are typed and parsed with them.
+  const parts = new Intl.NumberFormat(standardName, { numberingSystem: 'latn' }).formatToParts(1.5);
+  texts['core.decsep'] = parts.find((part) => part.type === 'decimal').value;
+
   const sorted = Object.fromEntries(Object.entries(texts).sort(([a], [b]) => (a < b ? -1 : 1)));
   writeFileSync(new URL(file, folder), `${JSON.stringify(sorted, null, 2)}\n`);
 }
