@@ -10,7 +10,9 @@ export class Faults {
     for (const [index, fault] of this.waiting.entries()) {
       const meant =
         (!fault.path || path.includes(fault.path)) && (!fault.function || functions.includes(fault.function));
-      if (!kinds.includes(fault.kind) || !meant) continue;
+      // An error without any aim is for functions, not for the pages around them.
+      const aimless = fault.kind === 'error' && !fault.path && !functions.length;
+      if (!kinds.includes(fault.kind) || !meant || aimless) continue;
       if (fault.skip) {
         fault.skip--;
         continue;
@@ -24,9 +26,9 @@ export class Faults {
     return undefined;
   }
 
-  /** Fails when a function is meant to refuse. */
-  checkFunction(path: string, name: string): void {
-    const fault = this.take(['error'], path, [name]);
+  /** Fails when a function, or a whole address, is meant to refuse. */
+  checkRefusal(path: string, name?: string): void {
+    const fault = this.take(['error'], path, name ? [name] : []);
     if (!fault) return;
     const { errorcode = 'demofault', message = 'This fault was asked for', ...more } = fault.error ?? {};
     throw new SiteError(errorcode, message, more);

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { Content } from './content.ts';
 import { bytes, pattern } from './content.ts';
 import { missingRecord } from './errors.ts';
-import { landscape, portrait } from './pictures.ts';
+import { landscape, logo, portrait } from './pictures.ts';
 import type { SchoolFile } from './school/courses.ts';
 import type { Person } from './school/people.ts';
 import { context, SYSTEM_CONTEXT } from './school/school.ts';
@@ -142,10 +142,10 @@ export class FileStore {
         }
       }
     }
-    const logo = drawn('logo', () => landscape(3, 320, 120));
+    const sign = bytes(logo(world.settings.siteName));
     this.add(
       { contextId: SYSTEM_CONTEXT, component: 'core_admin', area: 'logo', itemId: 0 },
-      { path: '/', name: 'logo.png', content: logo },
+      { path: '/', name: 'logo.svg', content: () => sign },
     );
   }
 

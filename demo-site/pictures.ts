@@ -42,21 +42,73 @@ export function landscape(seed: number, width = 640, height = 360): Buffer {
   });
 }
 
-/** A head and shoulders, for people. */
+const SKIN: readonly Colour[] = [
+  [255, 219, 186],
+  [240, 194, 155],
+  [214, 160, 116],
+  [176, 120, 78],
+  [130, 83, 51],
+  [92, 57, 36],
+];
+const HAIR: readonly Colour[] = [
+  [38, 28, 24],
+  [84, 52, 30],
+  [150, 98, 48],
+  [214, 172, 96],
+  [120, 40, 24],
+  [170, 170, 174],
+];
+const CLOTH: readonly Colour[] = [
+  [10, 92, 85],
+  [196, 74, 58],
+  [52, 84, 150],
+  [226, 168, 52],
+  [112, 72, 130],
+  [70, 74, 84],
+];
+const GROUND: readonly Colour[] = [
+  [214, 234, 232],
+  [250, 232, 214],
+  [222, 226, 246],
+  [236, 240, 214],
+  [246, 222, 232],
+];
+const GREY: Colour = [176, 184, 190];
+
+/** A head and shoulders, for people. Number 0 is the grey figure of those who have no picture. */
 export function portrait(seed: number, size = 100): Buffer {
-  const tone = 0.35 + ((seed * 7) % 11) / 18;
-  const skin: Colour = [Math.round(250 * tone + 5), Math.round(205 * tone + 5), Math.round(170 * tone + 5)];
-  const hair: Colour = [30 + ((seed * 53) % 120), 25 + ((seed * 31) % 70), 20 + ((seed * 17) % 50)];
-  const ground: Colour = [120 + ((seed * 71) % 110), 130 + ((seed * 43) % 100), 140 + ((seed * 29) % 100)];
-  const shirt: Colour = [40 + ((seed * 97) % 160), 50 + ((seed * 61) % 140), 70 + ((seed * 37) % 150)];
+  const pick = (colours: readonly Colour[], step: number) =>
+    seed ? colours[(Math.imul(seed * 31 + step, 2654435761) >>> 8) % colours.length] : GREY;
+  const [skin, hair, cloth, ground] = [
+    pick(SKIN, 5),
+    pick(HAIR, 7),
+    pick(CLOTH, 11),
+    seed ? pick(GROUND, 3) : ([232, 236, 238] as const),
+  ];
+  const long = seed % 3 === 1;
   const inside = (x: number, y: number, cx: number, cy: number, rx: number, ry: number) =>
     ((x - cx) / rx) ** 2 + ((y - cy) / ry) ** 2 < 1;
+  const at = (x: number, y: number): Colour => {
+    if (inside(x, y, 0.5, 0.46, 0.17, 0.21) && (y > 0.36 || !seed)) return skin;
+    if (seed && (inside(x, y, 0.5, 0.38, 0.215, 0.2) || (long && inside(x, y, 0.5, 0.52, 0.24, 0.27)))) return hair;
+    if (seed && inside(x, y, 0.5, 0.7, 0.075, 0.12)) return skin;
+    return inside(x, y, 0.5, 1.07, 0.38, 0.34) ? cloth : ground;
+  };
+  // Four samples for each point make the edges smooth.
+  const step = 0.5 / size;
   return png(size, size, (x, y) => {
-    if (inside(x, y, 0.5, 0.47, 0.17, 0.22) && y > 0.33) return skin;
-    if (inside(x, y, 0.5, 0.4, 0.23, 0.25)) return hair;
-    if (inside(x, y, 0.5, 1.05, 0.38, 0.36)) return shirt;
-    return ground;
+    const samples = [at(x, y), at(x + step, y), at(x, y + step), at(x + step, y + step)];
+    return [0, 1, 2].map((part) => samples.reduce((sum, one) => sum + one[part], 0) / 4) as unknown as Colour;
   });
+}
+
+/** The school's sign: a wave in a circle, and its name. */
+export function logo(name: string): string {
+  const wave = 'M14 62q12-12 24 0t24 0t24 0v24a36 36 0 0 1-72 0z';
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="360" height="100" viewBox="0 0 360 100">
+<defs><clipPath id="c"><circle cx="50" cy="50" r="36"/></clipPath></defs>
+<circle cx="50" cy="50" r="40" fill="#0a5c55"/><path clip-path="url(#c)" d="${wave}" fill="#bfe3ea"/><circle cx="62" cy="36" r="8" fill="#f4c95d"/>
+<text x="106" y="61" font-family="Georgia, serif" font-size="34" fill="#0a5c55">${name}</text></svg>`;
 }
 
 /** A page of plain text that every PDF viewer opens. */

@@ -95,7 +95,7 @@ function checkEmoji(world: World, args: unknown): void {
 /** Calls one function; the same road for plain calls and for those of a batch. */
 export async function callFunction(visit: Visit, path: string, name: string, args: unknown): Promise<unknown> {
   const { world, token } = visit;
-  world.faults.checkFunction(path, name);
+  world.faults.checkRefusal(path, name);
   const found = findFunction(name.startsWith(PREFIX) ? name.slice(PREFIX.length) : name);
   if (!found || (token ? !offered(world, token).includes(name) : world.settings.withoutFunctions.includes(name))) {
     throw missingFunction(name);

@@ -76,6 +76,7 @@ async function route(world: World, request: SiteRequest): Promise<Reply> {
   }
   const { path } = request;
   const outcome = await attempt((): Reply | Promise<Reply> | undefined => {
+    if (!path.startsWith('/webservice/rest/') && !path.startsWith('/lib/ajax/')) world.faults.checkRefusal(path);
     if (path === '/login/token.php') return issueToken(world, request);
     if (path === '/webservice/rest/server.php') return answerRest(world, request);
     if (path === '/lib/ajax/service.php' || path === '/lib/ajax/service-nologin.php') return answerAjax(world, request);
@@ -85,6 +86,7 @@ async function route(world: World, request: SiteRequest): Promise<Reply> {
       return answerFile(world, request);
     return answerPage(world, request);
   });
-  if ('failure' in outcome) return json({ error: outcome.failure.message, ...outcome.failure });
+  if ('failure' in outcome)
+    return json({ error: outcome.failure.message, errortype: outcome.failure.errorcode, ...outcome.failure });
   return outcome.data ?? { ...page('Not found', '<p>There is no such page here.</p>'), status: 404 };
 }
