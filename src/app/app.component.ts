@@ -1,10 +1,13 @@
 import { Component, OnInit, inject } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
+import { filter, first } from 'rxjs';
 import { CoreLoginHelperProvider, CoreLoginSessionExpiredData } from '@/core/login/services/login-helper';
 import { CoreLangProvider } from '@/services/lang';
 import { CoreEvents } from '@/singletons/events';
+import { SplashScreen } from '@/singletons/platform';
 
 /** The shell: every screen appears in its one outlet. Events that concern the whole client become navigation here. */
 @Component({
@@ -16,8 +19,17 @@ export class AppComponent implements OnInit {
   private readonly langProvider = inject(CoreLangProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly navController = inject(NavController);
+  private readonly router = inject(Router);
 
   ngOnInit(): void {
+    this.router.events
+      .pipe(
+        filter((event) => event instanceof NavigationEnd),
+        // That screen only decides where to go, and looks like the splash screen itself.
+        first((event) => !event.urlAfterRedirects.startsWith('/login/init')),
+      )
+      .subscribe(() => setTimeout(() => SplashScreen.instance.hide(), 100));
+
     CoreEvents.on(CoreEvents.LOGOUT, () => {
       void this.navController.navigateRoot('/login/sites');
       this.langProvider.clearCustomStrings();

@@ -29,6 +29,7 @@ import { GeolocationMock } from './geolocation';
 import { InAppBrowserMock } from './in-app-browser';
 import * as missing from './missing';
 import { NetworkMock } from './network';
+import { SplashScreenMock } from './splash-screen';
 import { ZipMock } from './zip';
 
 /**
@@ -66,7 +67,7 @@ export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceNativeHttp, missing.MissingNativeHttp),
   serve(DevicePush, missing.MissingPush),
   serve(DeviceQRScanner, missing.MissingQRScanner),
-  serve(DeviceSplashScreen, missing.MissingSplashScreen),
+  serve(DeviceSplashScreen, SplashScreenMock),
   serve(DeviceSQLite, missing.MissingSQLite),
   serve(DeviceStatusBar, missing.MissingStatusBar),
   serve(DeviceWebIntent, missing.MissingWebIntent),

@@ -6,7 +6,6 @@ import { DeviceNativeHttp } from '@/device/native-http';
 import { DevicePush } from '@/device/push';
 import { DeviceQRScanner } from '@/device/qr-scanner';
 import { DeviceSQLite } from '@/device/sqlite';
-import { DeviceSplashScreen } from '@/device/splash-screen';
 import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
 import { DeviceWebView } from '@/device/web-view';
@@ -104,12 +103,6 @@ export class MissingQRScanner extends DeviceQRScanner {
   }
 
   async destroy(): Promise<void> {
-    return;
-  }
-}
-
-export class MissingSplashScreen extends DeviceSplashScreen {
-  hide(): void {
     return;
   }
 }
