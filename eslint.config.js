@@ -23,6 +23,12 @@ const borders = rooms.map((room, index) => {
         'This puts every Ionic component into the first download. Import from its own path: "@ionic/angular/ion-button".',
     },
     {
+      regex: '^@ionic/angular/(alert|loading|modal|popover|toast|action-sheet)-controller$',
+      allowTypeImports: true,
+      message:
+        'This adds to the first download. Use the companion of "@/singletons/platform", which loads it when needed.',
+    },
+    {
       regex: '^@/features/[^/]+/.+',
       allowTypeImports: false,
       message: 'Use only what the feature shows in its index.ts ("@/features/forum"), or meet in a registry.',

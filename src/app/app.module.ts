@@ -3,7 +3,6 @@ import { BrowserModule } from '@angular/platform-browser';
 import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
@@ -14,6 +13,7 @@ import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
 import { CORE_SERVICES } from './core-services';
+import { provideScreens } from './screens-framework';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
@@ -22,12 +22,7 @@ import { CORE_SERVICES } from './core-services';
     CORE_SERVICES,
     TRANSLATIONS,
     // HTML in messages: all of them come from CoreDomUtils, which cleans them.
-    provideIonicAngular({
-      mode: 'md',
-      useSetInputAPI: true,
-      hardwareBackButton: true,
-      innerHTMLTemplatesEnabled: true,
-    }),
+    provideScreens({ innerHTMLTemplatesEnabled: true }),
     provideCoreHttpClient(),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // The first screen would show the keys of its texts for a moment.

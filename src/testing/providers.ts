@@ -1,6 +1,4 @@
-import { provideIonicAngular } from '@ionic/angular/provide';
+import { provideScreens } from '@/screens-framework';
 
 /** What every component test needs of the screens framework. */
-export default [
-  provideIonicAngular({ mode: 'md', useSetInputAPI: true, animated: false, innerHTMLTemplatesEnabled: true }),
-];
+export default [provideScreens({ animated: false, innerHTMLTemplatesEnabled: true })];

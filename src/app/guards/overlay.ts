@@ -1,28 +1,19 @@
 import { inject } from '@angular/core';
 import { CanActivateChildFn, Router } from '@angular/router';
-import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
-import { AlertController } from '@ionic/angular/alert-controller';
-import { ModalController } from '@ionic/angular/modal-controller';
-import { PopoverController } from '@ionic/angular/popover-controller';
+
+type Overlay = HTMLElement & { dismiss(data?: unknown, role?: string): Promise<boolean> };
+
+const overlays = ['ion-alert', 'ion-action-sheet', 'ion-popover', 'ion-modal'];
 
 /** The browser's Back closes what lies on top of the page, and only then leaves the page. */
-export const overlayGuard: CanActivateChildFn = async () => {
-  const controllers = [
-    inject(AlertController),
-    inject(ActionSheetController),
-    inject(PopoverController),
-    inject(ModalController),
-  ];
+export const overlayGuard: CanActivateChildFn = () => {
   if (inject(Router).currentNavigation()?.trigger !== 'popstate') {
     return true;
   }
 
-  for (const controller of controllers) {
-    const overlay = await controller.getTop();
-    if (overlay) {
-      void overlay.dismiss(undefined, 'backdrop');
-      return false;
-    }
-  }
-  return true;
+  // Read from the page, so that pickers which a component opens by itself count too.
+  const open = document.querySelectorAll<Overlay>(overlays.map((name) => `${name}:not(.overlay-hidden)`).join());
+  const top = [...open].sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0];
+  void top?.dismiss(undefined, 'backdrop');
+  return !top;
 };

@@ -1,12 +1,7 @@
 import { HttpClient } from '@angular/common/http';
 import { NgZone } from '@angular/core';
-import { AlertController as IonicAlertController } from '@ionic/angular/alert-controller';
 import { GestureController as IonicGestureController } from '@ionic/angular/gesture-controller';
-import { LoadingController as IonicLoadingController } from '@ionic/angular/loading-controller';
-import { ModalController as IonicModalController } from '@ionic/angular/modal-controller';
 import { Platform as IonicPlatform } from '@ionic/angular/platform';
-import { PopoverController as IonicPopoverController } from '@ionic/angular/popover-controller';
-import { ToastController as IonicToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { DeviceClipboard } from '@/device/clipboard';
 import { DeviceDiagnostic } from '@/device/diagnostic';
@@ -28,6 +23,7 @@ import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
 import { DeviceWebView } from '@/device/web-view';
 import { DeviceZip } from '@/device/zip';
+import { lazyOverlayController } from './overlay-controllers';
 import { makeSingleton } from './singleton';
 
 // The device's services. Which class serves each one is decided in core/emulator.
@@ -58,10 +54,35 @@ export class Zip extends makeSingleton(DeviceZip) {}
 export class UIZone extends makeSingleton(NgZone) {}
 export class Http extends makeSingleton(HttpClient) {}
 export class Platform extends makeSingleton(IonicPlatform) {}
-export class AlertController extends makeSingleton(IonicAlertController) {}
-export class LoadingController extends makeSingleton(IonicLoadingController) {}
-export class ModalController extends makeSingleton(IonicModalController) {}
-export class PopoverController extends makeSingleton(IonicPopoverController) {}
-export class ToastController extends makeSingleton(IonicToastController) {}
+export class AlertController extends makeSingleton(
+  lazyOverlayController(
+    'AlertController',
+    async () => (await import('@ionic/angular/alert-controller')).AlertController,
+  ),
+) {}
+export class LoadingController extends makeSingleton(
+  lazyOverlayController(
+    'LoadingController',
+    async () => (await import('@ionic/angular/loading-controller')).LoadingController,
+  ),
+) {}
+export class ModalController extends makeSingleton(
+  lazyOverlayController(
+    'ModalController',
+    async () => (await import('@ionic/angular/modal-controller')).ModalController,
+  ),
+) {}
+export class PopoverController extends makeSingleton(
+  lazyOverlayController(
+    'PopoverController',
+    async () => (await import('@ionic/angular/popover-controller')).PopoverController,
+  ),
+) {}
+export class ToastController extends makeSingleton(
+  lazyOverlayController(
+    'ToastController',
+    async () => (await import('@ionic/angular/toast-controller')).ToastController,
+  ),
+) {}
 export class GestureController extends makeSingleton(IonicGestureController) {}
 export class Translate extends makeSingleton(TranslateService) {}

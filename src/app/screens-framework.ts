@@ -1,0 +1,20 @@
+import { EnvironmentProviders, inject, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
+import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ionic/angular/common';
+import { type IonicConfig, initialize } from '@ionic/core/components';
+
+/**
+ * Sets up the screens framework. Its own `provideIonicAngular` does the same and brings modals and popovers along,
+ * 22 kB of the first download; ours arrive with their first use (`singletons/overlay-controllers.ts`).
+ */
+export function provideScreens(config: IonicConfig = {}): EnvironmentProviders {
+  return makeEnvironmentProviders([
+    { provide: ConfigToken, useValue: { mode: 'md', useSetInputAPI: true, hardwareBackButton: true, ...config } },
+    provideAppInitializer(() => {
+      // The class that the framework's styles wait for.
+      document.documentElement.classList.add('ion-ce');
+      initialize(inject(ConfigToken));
+    }),
+    provideComponentInputBinding(),
+    AngularDelegate,
+  ]);
+}
