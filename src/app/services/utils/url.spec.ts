@@ -1,6 +1,6 @@
 import { addOrRemoveWWW, formatURL, getUsernameFromUrl, removeProtocolAndWWW } from './url/addresses';
 import { buildDocsUrl } from './url/docs';
-import { getUrlProtocol, getUrlScheme, isAbsoluteURL, isHttpURL, isLocalFileUrl, isScriptUrl } from './url/kinds';
+import { getUrlProtocol, getUrlScheme, isAbsoluteURL, isHttpURL, isLocalFileUrl, isOpenableUrl } from './url/kinds';
 import { addParamsToUrl, extractUrlParams, getLastFileWithoutParams, removeUrlParams } from './url/params';
 import { fixPluginfileURL, unfixPluginfileURL } from './url/site-files';
 import { getYoutubeEmbedUrl } from './url/video';
@@ -82,9 +82,10 @@ describe('kinds of addresses', () => {
     expect([...local, 'https://x/device/a', 'a.pdf', ''].filter(isLocalFileUrl)).toEqual(local);
   });
 
-  it('sees through blanks and letter case of script addresses', () => {
-    const scripts = ['javascript:x', ' \n JaVa\tScript:x', '\u0001data:text/html,x'];
-    expect([...scripts, 'https://x/?a=javascript:x', 'mailto:a@b'].filter(isScriptUrl)).toEqual(scripts);
+  it('lets a browser open only what cannot run in the app', () => {
+    const openable = ['https://x/?a=javascript:x', 'mailto:a@b', 'TEL:1', 'file:///a', 'market://details?id=a'];
+    const refused = ['javascript:x', ' \n JaVa\tScript:x', '\u0001data:text/html,x', 'blob:https://x', 'a/b', ''];
+    expect([...openable, ...refused].filter(isOpenableUrl)).toEqual(openable);
   });
 
   it('finds the scheme', () => {

@@ -52,7 +52,13 @@ export function getUrlProtocol(url: string): string | undefined {
 // Browsers ignore blanks and controls before and inside a scheme.
 const ignoredByBrowsers = /[\u0000-\u0020\u007f-\u00a0]/g;
 
-/** Whether opening the address would run what it holds, with the rights of the page that opens it. */
-export function isScriptUrl(url: string): boolean {
-  return /^(?:javascript|vbscript|data):/i.test(url.replace(ignoredByBrowsers, ''));
+const openableSchemes = ['http', 'https', 'mailto', 'tel', 'sms', 'geo', 'market', 'itms-apps'];
+
+/**
+ * Whether a browser may be asked to open the address. Sites and their users write addresses: one with a script in it
+ * would run with the rights of the app, next to the tokens of all its sites.
+ */
+export function isOpenableUrl(url: string): boolean {
+  const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(url.replace(ignoredByBrowsers, ''))?.[1];
+  return !!scheme && (openableSchemes.includes(scheme.toLowerCase()) || isLocalFileUrl(url));
 }

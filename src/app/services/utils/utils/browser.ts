@@ -1,9 +1,8 @@
 import type { InAppBrowserEvent, InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { CoreLogger } from '@/singletons/logger';
 import { InAppBrowser, UIZone } from '@/singletons/platform';
-import { isScriptUrl } from '../url/kinds';
+import { isHttpURL, isOpenableUrl } from '../url/kinds';
 
 /** How many addresses a window remembers as reported. */
 const rememberedUrls = 10;
@@ -12,8 +11,6 @@ const rememberedUrls = 10;
 export class CoreBrowserWindows {
   /** The window opened last, closed or not. */
   iabInstance?: InAppBrowserWindow;
-
-  private readonly logger = CoreLogger.getInstance('CoreUtilsProvider');
 
   /** Opens a page in a window over the app. Files of the device go to `openFile`. */
   openInApp(url: string, options: InAppBrowserOptions = {}): InAppBrowserWindow | undefined {
@@ -67,17 +64,22 @@ export class CoreBrowserWindows {
 
   /** Opens a page in the system's browser. Files of the device go to `openFile`. */
   openInBrowser(url: string): void {
-    if (url && !this.isRefused(url)) {
-      // Without "noopener" the page could lead the app's own window to a false sign-in.
-      window.open(url, '_system', CoreApp.instance.isMobile() ? undefined : 'noopener');
+    if (!url || this.isRefused(url)) {
+      return;
+    }
+    if (CoreApp.instance.isMobile()) {
+      window.open(url, '_system');
+    } else {
+      // Without "noopener" the page could lead the app's own window to a false sign-in. An address for another program,
+      // such as that for mail, would leave an empty window behind.
+      window.open(url, isHttpURL(url) ? '_system' : '_self', 'noopener');
     }
   }
 
-  /** In a browser such an address would run with the rights of the app, next to the tokens of all sites. */
   private isRefused(url: string): boolean {
-    const refused = isScriptUrl(url);
+    const refused = !isOpenableUrl(url);
     if (refused) {
-      this.logger.warn('Refused to open an address that holds a script');
+      void CoreDomUtils.instance.showErrorModal('core.errorinvalidlink', true);
     }
     return refused;
   }
