@@ -1,5 +1,110 @@
 import { Injectable } from '@angular/core';
+import { CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { SiteDbSchema, registerSiteSchema } from './sites/schemas';
 
-/** What is being edited or synchronised, and when it last was. */
+export const SYNC_TABLE_NAME = 'sync';
+
+export const SITE_SCHEMA: SiteDbSchema = {
+  name: 'CoreSyncProvider',
+  version: 1,
+  tables: [
+    {
+      name: SYNC_TABLE_NAME,
+      columns: [
+        { name: 'component', type: 'TEXT', notNull: true },
+        { name: 'id', type: 'TEXT', notNull: true },
+        { name: 'time', type: 'INTEGER' },
+        { name: 'warnings', type: 'TEXT' },
+      ],
+      primaryKeys: ['component', 'id'],
+    },
+  ],
+};
+
+/** The last synchronisation of one item. Unit of the time and form of the warnings are its feature's. */
+export interface CoreSyncEntry {
+  component: string;
+  id: string;
+  time?: number | null;
+  warnings?: string | null;
+}
+
+const DEFAULT_OPERATION = '-';
+
+export function initCoreSyncDB(): void {
+  registerSiteSchema(SITE_SCHEMA);
+}
+
+/** What is being edited, so that it isn't synchronised meanwhile, and when each item last was. */
 @Injectable({ providedIn: 'root' })
-export class CoreSyncProvider {}
+export class CoreSyncProvider {
+  /** Names of operations, by site and item. */
+  protected readonly blocks = new Map<string, Map<string, Set<string>>>();
+
+  constructor() {
+    CoreEvents.on<{ siteId?: string } | undefined>(CoreEvents.LOGOUT, (data) => this.clearAllBlocks(data?.siteId));
+  }
+
+  /** Keeps an item from being synchronised until the same operation is unblocked. */
+  blockOperation(
+    component: string,
+    id: string | number,
+    operation = DEFAULT_OPERATION,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): void {
+    const siteBlocks = this.blocks.get(siteId) ?? new Map<string, Set<string>>();
+    this.blocks.set(siteId, siteBlocks);
+    const key = this.getUniqueSyncBlockId(component, id);
+    siteBlocks.set(key, (siteBlocks.get(key) ?? new Set()).add(operation));
+  }
+
+  unblockOperation(
+    component: string,
+    id: string | number,
+    operation = DEFAULT_OPERATION,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): void {
+    this.blocks.get(siteId)?.get(this.getUniqueSyncBlockId(component, id))?.delete(operation);
+  }
+
+  /** Frees an item, whoever blocked it. */
+  clearBlocks(component: string, id: string | number, siteId = CoreSites.instance.getCurrentSiteId()): void {
+    this.blocks.get(siteId)?.delete(this.getUniqueSyncBlockId(component, id));
+  }
+
+  /** Without a site id: those of every site. */
+  clearAllBlocks(siteId?: string): void {
+    if (siteId) {
+      this.blocks.delete(siteId);
+    } else {
+      this.blocks.clear();
+    }
+  }
+
+  isBlocked(component: string, id: string | number, siteId = CoreSites.instance.getCurrentSiteId()): boolean {
+    return !!this.blocks.get(siteId)?.get(this.getUniqueSyncBlockId(component, id))?.size;
+  }
+
+  getUniqueSyncBlockId(component: string, id: string | number): string {
+    return `${component}#${id}`;
+  }
+
+  /** Fails when the item was never synchronised. */
+  async getSyncRecord(component: string, id: string | number, siteId?: string): Promise<CoreSyncEntry> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    return db.getRecord<CoreSyncEntry>(SYNC_TABLE_NAME, { component, id: String(id) });
+  }
+
+  /** Replaces the whole record: what the new one lacks is gone. */
+  async insertOrUpdateSyncRecord(
+    component: string,
+    id: string | number,
+    data: Pick<CoreSyncEntry, 'time' | 'warnings'>,
+    siteId?: string,
+  ): Promise<void> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    const record: CoreSyncEntry = { ...data, component, id: String(id) };
+    await db.insertRecord(SYNC_TABLE_NAME, record);
+  }
+}
