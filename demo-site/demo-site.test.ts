@@ -204,6 +204,38 @@ describe('The demo site', () => {
     assert.ok(seen.includes('Tide table') && !seen.includes('Answers') && !seen.includes('Survey results'));
   });
 
+  it('carries messages from one person to another, unless one is blocked', async () => {
+    const { call, token } = site();
+    const [student, teacher] = [await token('student'), await token('teacher')];
+    const unread = async () => {
+      const { favourites, types } = await call(teacher, 'core_message_get_unread_conversation_counts');
+      return [favourites, (types as Record<string, number>)['1']];
+    };
+    const send = () =>
+      call(student, 'core_message_send_instant_messages', {
+        'messages[0][touserid]': '4',
+        'messages[0][text]': 'I <3 crabs',
+      });
+    assert.deepEqual(await unread(), [0, 0]);
+    await send();
+    assert.deepEqual(await unread(), [0, 1]);
+
+    const read = (key: string, id: string) =>
+      call(key, 'core_message_get_conversation_messages', {
+        currentuserid: id,
+        convid: '1',
+        newest: '1',
+        limitnum: '1',
+      });
+    const { messages } = await read(teacher, '4');
+    assert.equal((messages as { text: string }[])[0].text, '<p>I &#60;3 crabs</p>');
+    assert.equal((await read(await token('sam'), '11')).errorcode, 'nopermissions');
+
+    await call(teacher, 'core_message_block_user', { userid: '4', blockeduserid: '3' });
+    const [refused] = (await send()) as unknown as { msgid: number }[];
+    assert.equal(refused.msgid, -1);
+  });
+
   it('fails as it is told, and only then', async () => {
     const { call, token, control, url } = site();
     const mine = await token();

@@ -49,8 +49,9 @@ define(
     emailstop: optional(int),
     preferences: optional(list(record({ type: text, value: optional(text) })), []),
   },
-  ({ userid, preferences: given }, { world, person }) => {
+  ({ userid, emailstop, preferences: given }, { world, person }) => {
     const own = preferences(world, world.accountSeenBy(person, userid));
+    if (emailstop !== undefined) own.set('emailstop', String(emailstop));
     for (const { type, value } of given) {
       if (value === undefined) own.delete(type);
       else own.set(type, value);

@@ -1,0 +1,393 @@
+import { conversations, GROUP, INDIVIDUAL, SELF } from '../conversations.ts';
+import type { Conversation, Message } from '../conversations.ts';
+import { SiteError } from '../errors.ts';
+import { define } from '../registry.ts';
+import type { Call } from '../registry.ts';
+import { bool, int, list, optional, record, text } from '../schema.ts';
+import { fullName } from '../school/people.ts';
+import type { Person } from '../school/people.ts';
+import { personRecord } from './people.ts';
+
+function known({ world }: Call, id: number): Person {
+  const person = world.accounts.byId(id);
+  if (!person || person.deleted) throw new SiteError('invaliduser', 'Invalid user');
+  return person;
+}
+
+/** These functions name whose messages are meant; here everybody sees only their own. */
+function own({ person }: Call, id: number): void {
+  if (id && id !== person.id) throw new SiteError('accessdenied', 'You can’t see the messages of other people');
+}
+
+function memberRecord(call: Call, person: Person) {
+  const state = conversations(call.world);
+  const me = call.person.id;
+  return {
+    ...personRecord(call, person),
+    profileurl: `${call.root}/user/profile.php?id=${person.id}`,
+    isonline: call.world.now() - person.lastaccess < 300,
+    showonlinestatus: true,
+    isblocked: state.blocked.has(`${me} ${person.id}`),
+    iscontact: state.areContacts(me, person.id),
+    isdeleted: person.deleted,
+    canmessage: state.mayWrite(call.person, person),
+    canmessageevenifblocked: call.person.manager,
+    requirescontact: false,
+    contactrequests: [...state.requests]
+      .map((pair) => pair.split(' ').map(Number))
+      .filter((pair) => pair.includes(me) && pair.includes(person.id))
+      .map(([userid, requesteduserid]) => ({ id: userid, userid, requesteduserid, timecreated: 0 })),
+  };
+}
+
+function messageRecord({ id, from, text: html, time }: Message) {
+  return { id, useridfrom: from, text: html, timecreated: time };
+}
+
+function conversationRecord(call: Call, conversation: Conversation) {
+  const state = conversations(call.world);
+  const me = call.person;
+  const seen = state.seen(conversation, me);
+  const others = conversation.members.filter((id) => id !== me.id).map((id) => known(call, id));
+  const last = seen.at(-1);
+  const shown = conversation.type === GROUP ? (last && last.from !== me.id ? [known(call, last.from)] : []) : others;
+  const alone = conversation.type !== GROUP && others[0];
+  return {
+    id: conversation.id,
+    name: conversation.name || fullName(others[0] ?? me),
+    subname: conversation.type === GROUP ? 'Life between the tides' : null,
+    imageurl: conversation.type === GROUP ? `${call.root}/theme/image.php/harbour/core/1/g/g1` : null,
+    type: conversation.type,
+    membercount: conversation.members.length,
+    ismuted: conversation.mutedBy.has(me.id),
+    isfavourite: conversation.favouriteOf.has(me.id),
+    isread: !state.unread(conversation, me),
+    unreadcount: state.unread(conversation, me) || null,
+    members: (conversation.type === SELF ? [me] : shown).map((person) => memberRecord(call, person)),
+    messages: last ? [messageRecord(last)] : [],
+    candeletemessagesforallusers: me.manager,
+    ...(alone && { userid: alone.id }),
+  };
+}
+
+const paging = { limitfrom: optional(int, 0), limitnum: optional(int, 0) };
+
+function part<T>(items: readonly T[], { limitfrom, limitnum }: { limitfrom: number; limitnum: number }): T[] {
+  return items.slice(limitfrom, limitnum ? limitfrom + limitnum : undefined);
+}
+
+define(
+  'core_message_get_conversations',
+  { userid: int, ...paging, type: optional(int), favourites: optional(bool), mergeself: optional(bool, false) },
+  ({ userid, type, favourites, mergeself, ...page }, call) => {
+    own(call, userid);
+    const state = conversations(call.world);
+    const found = state
+      .of(call.person)
+      .filter((one) => state.seen(one, call.person).length)
+      .filter((one) => !type || one.type === type || (mergeself && type === INDIVIDUAL && one.type === SELF))
+      .filter((one) => favourites === undefined || one.favouriteOf.has(call.person.id) === favourites)
+      .sort((a, b) => state.seen(b, call.person).at(-1)!.time - state.seen(a, call.person).at(-1)!.time);
+    return { conversations: part(found, page).map((one) => conversationRecord(call, one)) };
+  },
+);
+
+function count(call: Call, wanted: (conversation: Conversation) => boolean) {
+  const found = conversations(call.world).of(call.person).filter(wanted);
+  const isFavourite = (one: Conversation) => one.favouriteOf.has(call.person.id);
+  const ofType = (type: number) => found.filter((one) => one.type === type && !isFavourite(one)).length;
+  return {
+    favourites: found.filter(isFavourite).length,
+    types: { [INDIVIDUAL]: ofType(INDIVIDUAL), [GROUP]: ofType(GROUP), [SELF]: ofType(SELF) },
+  };
+}
+
+define('core_message_get_conversation_counts', { userid: optional(int, 0) }, ({ userid }, call) => {
+  own(call, userid);
+  return count(call, (one) => conversations(call.world).seen(one, call.person).length > 0);
+});
+
+define('core_message_get_unread_conversation_counts', { userid: optional(int, 0) }, ({ userid }, call) => {
+  own(call, userid);
+  return count(call, (one) => conversations(call.world).unread(one, call.person) > 0);
+});
+
+define('core_message_get_conversation', { userid: int, conversationid: int }, ({ userid, conversationid }, call) => {
+  own(call, userid);
+  return conversationRecord(call, conversations(call.world).open(call.person, conversationid));
+});
+
+define(
+  'core_message_get_conversation_between_users',
+  { userid: int, otheruserid: int },
+  ({ userid, otheruserid }, call) => {
+    own(call, userid);
+    const conversation = conversations(call.world).between(userid, known(call, otheruserid).id);
+    if (!conversation) throw new SiteError('nonexistentconversation', 'The conversation does not exist');
+    return conversationRecord(call, conversation);
+  },
+);
+
+define(
+  'core_message_get_conversation_members',
+  { userid: int, conversationid: int, ...paging },
+  ({ userid, conversationid, ...page }, call) => {
+    own(call, userid);
+    const { members } = conversations(call.world).open(call.person, conversationid);
+    return part(members, page).map((id) => memberRecord(call, known(call, id)));
+  },
+);
+
+define(
+  'core_message_get_conversation_messages',
+  { currentuserid: int, convid: int, ...paging, newest: optional(bool, false), timefrom: optional(int, 0) },
+  ({ currentuserid, convid, newest, timefrom, ...page }, call) => {
+    own(call, currentuserid);
+    const state = conversations(call.world);
+    const seen = state.seen(state.open(call.person, convid), call.person).filter((one) => one.time >= timefrom);
+    const messages = part(newest ? seen.toReversed() : seen, page);
+    const authors = [...new Set(messages.map((one) => one.from))];
+    return {
+      id: convid,
+      members: authors.map((id) => memberRecord(call, known(call, id))),
+      messages: messages.map(messageRecord),
+    };
+  },
+);
+
+/** Messages are plain text or HTML; the site keeps HTML. */
+function asHtml(body: string, format: number): string {
+  const escaped = body.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`).replaceAll('\n', '<br>');
+  return format === 1 ? body : `<p>${escaped}</p>`;
+}
+
+function checkLength(body: string): void {
+  if (!body.trim()) throw new SiteError('messagetextempty', 'The message is empty');
+  if (body.length > 4096) throw new SiteError('messagetoolong', 'The message is longer than allowed');
+}
+
+define(
+  'core_message_send_messages_to_conversation',
+  { conversationid: int, messages: list(record({ text, textformat: optional(int, 0) })) },
+  ({ conversationid, messages }, call) => {
+    const state = conversations(call.world);
+    const conversation = state.open(call.person, conversationid);
+    for (const one of messages) checkLength(one.text);
+    return messages.map((one) => messageRecord(state.say(conversation, call.person, asHtml(one.text, one.textformat))));
+  },
+);
+
+define(
+  'core_message_send_instant_messages',
+  { messages: list(record({ touserid: int, text, textformat: optional(int, 0), clientmsgid: optional(text, '') })) },
+  ({ messages }, call) => {
+    const state = conversations(call.world);
+    return messages.map(({ touserid, text: body, textformat, clientmsgid }) => {
+      const common = { clientmsgid, candeletemessagesforallusers: false };
+      try {
+        checkLength(body);
+        const other = known(call, touserid);
+        if (!state.mayWrite(call.person, other))
+          throw new SiteError('usercantbemessaged', `You can’t message ${fullName(other)}`);
+        const conversation = state.betweenOrNew(call.person.id, touserid);
+        const message = state.say(conversation, call.person, asHtml(body, textformat));
+        return { msgid: message.id, conversationid: conversation.id, ...messageRecord(message), ...common };
+      } catch (error) {
+        if (!(error instanceof SiteError)) throw error;
+        return { msgid: -1, errormessage: error.message, ...common };
+      }
+    });
+  },
+);
+
+define(
+  'core_message_mark_all_conversation_messages_as_read',
+  { userid: int, conversationid: int },
+  ({ userid, conversationid }, call) => {
+    own(call, userid);
+    const conversation = conversations(call.world).open(call.person, conversationid);
+    conversation.read.set(call.person.id, conversation.messages.at(-1)?.id ?? 0);
+    return null;
+  },
+);
+
+define(
+  'core_message_delete_message',
+  { messageid: int, userid: int, read: optional(bool, true) },
+  ({ messageid, userid }, call) => {
+    own(call, userid);
+    const messages = conversations(call.world)
+      .of(call.person)
+      .flatMap((one) => one.messages);
+    const message = messages.find((one) => one.id === messageid);
+    message?.deletedFor.add(call.person.id);
+    return { status: !!message, warnings: [] };
+  },
+);
+
+define(
+  'core_message_delete_conversations_by_id',
+  { userid: int, conversationids: list(int) },
+  ({ userid, conversationids }, call) => {
+    own(call, userid);
+    for (const id of conversationids) {
+      for (const message of conversations(call.world).open(call.person, id).messages)
+        message.deletedFor.add(call.person.id);
+    }
+    return null;
+  },
+);
+
+const switches = {
+  core_message_set_favourite_conversations: ['conversations', 'favouriteOf', true],
+  core_message_unset_favourite_conversations: ['conversations', 'favouriteOf', false],
+  core_message_mute_conversations: ['conversationids', 'mutedBy', true],
+  core_message_unmute_conversations: ['conversationids', 'mutedBy', false],
+} as const;
+
+for (const [name, [argument, field, on]] of Object.entries(switches)) {
+  define(name, { userid: int, [argument]: list(int) }, (args, call) => {
+    own(call, args.userid as number);
+    for (const id of args[argument] as number[]) {
+      const people = conversations(call.world).open(call.person, id)[field];
+      if (on) people.add(call.person.id);
+      else people.delete(call.person.id);
+    }
+    return argument === 'conversations' ? [] : null;
+  });
+}
+
+define('core_message_block_user', { userid: int, blockeduserid: int }, ({ userid, blockeduserid }, call) => {
+  own(call, userid);
+  conversations(call.world).blocked.add(`${userid} ${known(call, blockeduserid).id}`);
+  return [];
+});
+
+define('core_message_unblock_user', { userid: int, unblockeduserid: int }, ({ userid, unblockeduserid }, call) => {
+  own(call, userid);
+  conversations(call.world).blocked.delete(`${userid} ${unblockeduserid}`);
+  return [];
+});
+
+define(
+  'core_message_create_contact_request',
+  { userid: int, requesteduserid: int },
+  ({ userid, requesteduserid }, call) => {
+    own(call, userid);
+    const other = known(call, requesteduserid);
+    conversations(call.world).requests.add(`${userid} ${other.id}`);
+    return { request: { id: userid, userid, requesteduserid, timecreated: call.world.now() }, warnings: [] };
+  },
+);
+
+for (const accept of [true, false]) {
+  const name = `core_message_${accept ? 'confirm' : 'decline'}_contact_request`;
+  define(name, { userid: int, requesteduserid: int }, ({ userid, requesteduserid }, call) => {
+    own(call, requesteduserid);
+    const { requests, contacts } = conversations(call.world);
+    const pair = `${userid} ${requesteduserid}`;
+    if (!requests.delete(pair)) throw new SiteError('contactrequestnotfound', 'There is no such request');
+    if (accept) contacts.add(pair);
+    return [];
+  });
+}
+
+define('core_message_get_contact_requests', { userid: int, ...paging }, ({ userid, ...page }, call) => {
+  own(call, userid);
+  const asking = [...conversations(call.world).requests]
+    .map((pair) => pair.split(' ').map(Number))
+    .filter(([, to]) => to === userid);
+  return part(asking, page).map(([from]) => memberRecord(call, known(call, from)));
+});
+
+define('core_message_get_received_contact_requests_count', { userid: int }, ({ userid }, call) => {
+  own(call, userid);
+  return [...conversations(call.world).requests].filter((pair) => pair.endsWith(` ${userid}`)).length;
+});
+
+define('core_message_get_user_contacts', { userid: int, ...paging }, ({ userid, ...page }, call) => {
+  own(call, userid);
+  const state = conversations(call.world);
+  const contacts = call.world.accounts.people
+    .filter((person) => state.areContacts(userid, person.id))
+    .sort((a, b) => fullName(a).localeCompare(fullName(b)));
+  return part(contacts, page).map((person) => memberRecord(call, person));
+});
+
+define(
+  'core_message_delete_contacts',
+  { userids: list(int), userid: optional(int, 0) },
+  ({ userids, userid }, call) => {
+    own(call, userid);
+    const { contacts } = conversations(call.world);
+    for (const id of userids) {
+      contacts.delete(`${id} ${call.person.id}`);
+      contacts.delete(`${call.person.id} ${id}`);
+    }
+    return null;
+  },
+);
+
+define(
+  'core_message_message_search_users',
+  { userid: int, search: text, ...paging },
+  ({ userid, search, ...page }, call) => {
+    own(call, userid);
+    const state = conversations(call.world);
+    const found = call.world.accounts.people
+      .filter((person) => person !== call.person && !person.deleted && person.confirmed)
+      .filter((person) => fullName(person).toLowerCase().includes(search.toLowerCase()));
+    const records = (people: readonly Person[]) =>
+      part(people, page).map((person) => {
+        const conversation = state.between(userid, person.id);
+        return {
+          ...memberRecord(call, person),
+          conversations: conversation
+            ? [{ id: conversation.id, type: conversation.type, name: null, timecreated: 0 }]
+            : [],
+        };
+      });
+    const isContact = (person: Person) => state.areContacts(userid, person.id);
+    return {
+      contacts: records(found.filter(isContact)),
+      noncontacts: records(found.filter((person) => !isContact(person))),
+    };
+  },
+);
+
+define(
+  'core_message_data_for_messagearea_search_messages',
+  { userid: int, search: text, ...paging },
+  ({ userid, search, ...page }, call) => {
+    own(call, userid);
+    const state = conversations(call.world);
+    const hits = state
+      .of(call.person)
+      .flatMap((conversation) => state.seen(conversation, call.person).map((message) => ({ conversation, message })))
+      .filter(({ message }) =>
+        message.text
+          .replace(/<[^>]*>/g, '')
+          .toLowerCase()
+          .includes(search.toLowerCase()),
+      )
+      .sort((a, b) => b.message.time - a.message.time);
+    return {
+      contacts: part(hits, page).map(({ conversation, message }) => {
+        const other = known(call, conversation.members.find((id) => id !== userid) ?? userid);
+        const { id: _, ...about } = memberRecord(call, other);
+        return {
+          ...about,
+          userid: other.id,
+          conversationid: conversation.id,
+          messageid: message.id,
+          ismessaging: true,
+          sentfromcurrentuser: message.from === userid,
+          lastmessage: message.text,
+          lastmessagedate: message.time,
+          isread: message.id <= (conversation.read.get(userid) ?? 0),
+          unreadcount: state.unread(conversation, call.person) || null,
+        };
+      }),
+    };
+  },
+);
