@@ -38,9 +38,11 @@ interface Waiter {
   reject(error: Error): void;
 }
 
+/** What the tabs say to one another. */
+type TabMessage = 'who has them?' | 'I have them' | 'hand them over';
 const CHANNEL = 'databases';
-const TAKE_OVER = 'take-over';
 const HAND_OVER_MS = 2000;
+const QUEUE_ANEW_MS = 2000;
 
 /**
  * The databases of this browser, as this tab sees them: they are open in one tab at a time. Work that starts while they
@@ -51,6 +53,7 @@ export class BrowserDatabases {
   /** False when this window has no storage: all is gone when it closes. */
   readonly lasting = signal(true);
 
+  protected started = false;
   protected worker?: Worker;
   protected readonly waiters = new Map<number, Waiter>();
   protected lastId = 0;
@@ -70,17 +73,23 @@ export class BrowserDatabases {
 
   /** Asks the tab that has the databases to hand them over. */
   takeOver(): void {
-    this.channel?.postMessage(TAKE_OVER);
+    this.say('hand them over');
   }
 
   protected start(): void {
-    if (this.worker || this.state() === 'taken' || this.state() === 'failed') {
+    if (this.started) {
       return;
     }
-    if (!this.channel && 'BroadcastChannel' in globalThis) {
+    this.started = true;
+    if ('BroadcastChannel' in globalThis) {
       this.channel = new BroadcastChannel(CHANNEL);
-      this.channel.onmessage = ({ data }) => data === TAKE_OVER && void this.handOver();
+      this.channel.onmessage = ({ data }: MessageEvent<TabMessage>) => this.listen(data);
+      this.say('who has them?');
     }
+    this.startWorker();
+  }
+
+  protected startWorker(): void {
     // The worker file may lie anywhere; it learns the address of the app from its name.
     const worker = new Worker(new URL('./databases.worker', import.meta.url), {
       type: 'module',
@@ -90,6 +99,20 @@ export class BrowserDatabases {
       'id' in data ? this.settle(data) : this.hear(data);
     worker.onerror = (event) => this.fail(new Error(event.message || 'The worker of the databases did not start'));
     this.worker = worker;
+  }
+
+  protected say(message: TabMessage): void {
+    this.channel?.postMessage(message);
+  }
+
+  protected listen(message: TabMessage): void {
+    if (message === 'hand them over') {
+      void this.handOver();
+    } else if (message === 'who has them?' && this.state() === 'open') {
+      this.say('I have them');
+    } else if (message === 'I have them' && this.state() === 'starting') {
+      this.state.set('elsewhere');
+    }
   }
 
   protected send(call: DatabaseCall): Promise<StatementOutcome | StatementOutcome[] | undefined> {
@@ -145,10 +168,10 @@ export class BrowserDatabases {
 
   protected async handOver(): Promise<void> {
     if (this.state() !== 'open') {
-      // Only waiting for them, like the tab that asks: it goes first.
       if (this.worker) {
+        // Waiting for them too. The tab that asks goes first, so this one queues anew.
         this.end(new CoreSilentError('The app is open in another tab'));
-        this.start();
+        setTimeout(() => this.startWorker(), QUEUE_ANEW_MS);
       }
       return;
     }

@@ -11,8 +11,8 @@ import {
 // The one place where SQLite runs. A message is one operation, and the operations of open databases run without a
 // pause, in the order in which they were sent.
 
-/** A tab that was reloaded or closed frees its databases a moment later. */
-const GRACE_MS = 400;
+/** A tab that was closed in the middle of its work frees its databases within two seconds. */
+const GRACE_MS = 3000;
 const FREEING_MS = 5000;
 const DIRECTORY = 'databases';
 

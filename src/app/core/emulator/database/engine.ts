@@ -9,9 +9,15 @@ interface Prepared {
   readonly kept: boolean;
   readonly writes: boolean;
   readonly inserts: boolean;
+  readonly flushed: boolean;
   columns?: string[];
 }
 
+/**
+ * Answers of the site, which can be fetched again. Flushing each one to the disk would hold up everything else; a power
+ * cut may take the last ones.
+ */
+const WRITES_ANSWERS = /^(insert or replace into|update|delete from) wscache_/i;
 const STATEMENTS_KEPT = 200;
 /** A database, its write-ahead log, and a spare one. */
 const FILES_PER_DATABASE = 3;
@@ -90,6 +96,7 @@ export class DatabaseEngine {
 export class OpenDatabase {
   protected readonly db: Database;
   protected readonly prepared = new Map<string, Prepared>();
+  protected flushing = true;
 
   constructor(
     protected readonly sqlite: SQLite,
@@ -98,7 +105,7 @@ export class OpenDatabase {
   ) {
     this.db = pool ? new pool.OpfsSAHPoolDb(pathOf(name)) : new sqlite.oo1.DB(':memory:');
     // Nobody else can reach the files, so SQLite need not look for changes before each read. It also allows a
-    // write-ahead log here: one flush for each transaction, and a confirmed one survives a power cut.
+    // write-ahead log here: with one flush for each transaction a confirmed one survives a power cut.
     this.db.exec('PRAGMA locking_mode = exclusive; PRAGMA journal_mode = wal; PRAGMA synchronous = full');
   }
 
@@ -114,6 +121,7 @@ export class OpenDatabase {
       if (!writes) {
         return this.read(prepared);
       }
+      this.flushCommits(prepared.flushed);
       // SQLite's counters keep the values of the last write that changed something.
       const before = capi.sqlite3_total_changes(db);
       statement.step();
@@ -135,6 +143,7 @@ export class OpenDatabase {
 
   /** One transaction. Nothing gets between, since nothing here waits. */
   batch(statements: readonly SQLiteDBBatchStatement[]): StatementOutcome[] {
+    this.flushCommits(true);
     this.run('BEGIN IMMEDIATE');
     try {
       const outcomes = statements.map((statement) =>
@@ -170,6 +179,14 @@ export class OpenDatabase {
     this.db.close();
   }
 
+  protected flushCommits(flushing: boolean): void {
+    // Inside a transaction it cannot change, and is as it has to be: all batches are flushed.
+    if (flushing !== this.flushing && this.sqlite.capi.sqlite3_get_autocommit(this.db.pointer!)) {
+      this.db.exec(`PRAGMA synchronous = ${flushing ? 'full' : 'normal'}`);
+      this.flushing = flushing;
+    }
+  }
+
   protected read(prepared: Prepared): StatementOutcome {
     const { statement } = prepared;
     const rows: SQLiteDBValue[][] = [];
@@ -201,6 +218,7 @@ export class OpenDatabase {
       kept,
       writes: !this.sqlite.capi.sqlite3_stmt_readonly(statement.pointer!),
       inserts: /^\s*(insert|replace)\b/i.test(sql),
+      flushed: !WRITES_ANSWERS.test(sql),
     };
     if (kept) {
       this.keep(sql, prepared);

@@ -1,0 +1,95 @@
+import { CoreApp, CoreConfig, CoreDB } from '@/singletons/companions';
+import { restartClient, setUpClient } from '@testing/client';
+import type { AppDbSchema } from './app/database';
+
+describe('the databases of the client', () => {
+  setUpClient();
+
+  it('have one handle for each name; a second one shares the file', async () => {
+    const db = CoreDB.instance.getDB('Site-1');
+    expect(CoreDB.instance.getDB('Site-1')).toBe(db);
+    await db.createTable('a', [{ name: 'x' }]);
+
+    const other = CoreDB.instance.getDB('Site-1', true);
+    expect(other).not.toBe(db);
+    await other.insertRecord('a', { x: 1 });
+    expect(await db.countRecords('a')).toBe(1);
+  });
+
+  it('are empty after they were deleted', async () => {
+    const db = CoreDB.instance.getDB('Site-1');
+    await db.createTable('plain', [{ name: 'x' }]);
+    await db.createTable('"strange ""name"', [{ name: 'id', type: 'INTEGER', primaryKey: true, autoIncrement: true }]);
+    await db.execute('CREATE INDEX places ON plain (x)');
+
+    await CoreDB.instance.deleteDB('Site-1');
+    await CoreDB.instance.deleteDB('Site-1');
+    await CoreDB.instance.deleteDB('never opened');
+    expect(CoreDB.instance.getDB('Site-1')).not.toBe(db);
+    expect(await CoreDB.instance.getDB('Site-1').countRecords('sqlite_master')).toBe(0);
+  });
+
+  it('are enough for twenty sites', async () => {
+    for (let site = 0; site < 20; site++) {
+      const db = CoreDB.instance.getDB(`Site-${site}`);
+      await db.createTable('a', [{ name: 'x' }]);
+      await db.insertRecord('a', { x: site });
+    }
+    expect(await CoreDB.instance.getDB('Site-3').getField('a', 'x')).toBe(3);
+  });
+});
+
+describe('the app database', () => {
+  setUpClient();
+
+  function schema(version: number, migrate?: AppDbSchema['migrate']): AppDbSchema {
+    return { name: 'Shelf', version, tables: [{ name: 'books', columns: [{ name: 'title' }] }], migrate };
+  }
+
+  it('installs each version of a schema once', async () => {
+    const migrations: number[] = [];
+    const migrate = async (_: unknown, oldVersion: number): Promise<void> => void migrations.push(oldVersion);
+    await CoreApp.instance.createTablesFromSchema(schema(1, migrate));
+    await CoreApp.instance.getDB().insertRecord('books', { title: 'Atlas' });
+
+    await restartClient();
+    await CoreApp.instance.createTablesFromSchema(schema(1, migrate));
+    await CoreApp.instance.createTablesFromSchema(schema(3, migrate));
+    await CoreApp.instance.createTablesFromSchema(schema(2, migrate));
+    expect(migrations).toEqual([0, 1]);
+    expect(await CoreApp.instance.getDB().getField('books', 'title')).toBe('Atlas');
+  });
+
+  it('tries a failed migration again', async () => {
+    const failing = CoreApp.instance.createTablesFromSchema(schema(1, () => Promise.reject(new Error('disk'))));
+    await expect(failing).rejects.toThrow('disk');
+    const again = vi.fn(async () => undefined);
+    await CoreApp.instance.createTablesFromSchema(schema(1, again));
+    expect(again).toHaveBeenCalledOnce();
+  });
+});
+
+describe('app settings', () => {
+  setUpClient();
+
+  it('keep the type of their value across a restart', async () => {
+    await CoreConfig.instance.set('size', 0);
+    await CoreConfig.instance.set('name', 'one');
+    await CoreConfig.instance.set('name', '1');
+    await CoreConfig.instance.set('nothing', undefined as never);
+
+    await restartClient();
+    expect(await CoreConfig.instance.get('size', 5)).toBe(0);
+    expect(await CoreConfig.instance.get('name')).toBe('1');
+    expect(await CoreConfig.instance.get('nothing', 5)).toBeNull();
+    expect(await CoreApp.instance.getDB().countRecords('core_config', { name: 'name' })).toBe(1);
+  });
+
+  it('have a default only when there is no value', async () => {
+    await CoreConfig.instance.set('name', 'one');
+    await CoreConfig.instance.delete('name');
+    await CoreConfig.instance.delete('name');
+    expect(await CoreConfig.instance.get('name', false)).toBe(false);
+    await expect(CoreConfig.instance.get('name')).rejects.toThrow('No records found.');
+  });
+});
