@@ -1,15 +1,7 @@
+import type { CoreSite } from '@/classes/site';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
-
-/** What the registries need of the sites manager. */
-interface CurrentSite {
-  getCurrentSiteId(): string;
-  getCurrentSite(): SiteFeatures | undefined;
-  isLoggedIn(): boolean;
-}
-
-const sites = (): CurrentSite => CoreSites.instance as unknown as CurrentSite;
 
 /** What every handler of a registry offers. */
 export interface CoreDelegateHandler {
@@ -24,11 +16,6 @@ type HandlerFunction<Handler, Name extends keyof Handler> = Extract<
   NonNullable<Handler[Name]>,
   (...params: never[]) => unknown
 >;
-
-/** What a site tells a registry. */
-interface SiteFeatures {
-  isFeatureDisabled(name: string): boolean;
-}
 
 /**
  * The base of every handler registry: features register handlers, and the place that shows them asks the registry.
@@ -122,7 +109,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
   /** Finds out again whether one handler is enabled. */
   updateHandler(handler: Handler): Promise<void> {
-    const siteId = sites().getCurrentSiteId();
+    const siteId = CoreSites.instance.getCurrentSiteId();
     let siteUpdates = this.updatePromises.get(siteId);
     if (!siteUpdates) {
       siteUpdates = new Map();
@@ -141,7 +128,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
     return !this.lastUpdateHandlersStart || time === this.lastUpdateHandlersStart;
   }
 
-  isFeatureDisabled(handler: Handler, site?: SiteFeatures): boolean {
+  isFeatureDisabled(handler: Handler, site?: CoreSite): boolean {
     return this.featurePrefix !== undefined && !!site?.isFeatureDisabled(this.featurePrefix + handler.name);
   }
 
@@ -185,14 +172,14 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
     let enabled = false;
     try {
       enabled =
-        sites().isLoggedIn() &&
-        !this.isFeatureDisabled(handler, sites().getCurrentSite()) &&
+        CoreSites.instance.isLoggedIn() &&
+        !this.isFeatureDisabled(handler, CoreSites.instance.getCurrentSite()) &&
         (await handler.isEnabled());
     } catch (error) {
       this.logger.debug(`Handler '${handler.name}' could not tell whether it is enabled`, error);
     }
 
-    if (sites().getCurrentSiteId() !== siteId) {
+    if (CoreSites.instance.getCurrentSiteId() !== siteId) {
       return; // The answer is about a site that was left meanwhile.
     }
     if (enabled) {

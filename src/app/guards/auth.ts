@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Router, UrlTree } from '@angular/router';
-import { CoreInit } from '@/singletons/companions';
+import { CoreInit, CoreSites } from '@/singletons/companions';
 
 /** Opens the main menu to those who are signed in, once the start is over. */
 @Injectable({ providedIn: 'root' })
@@ -18,6 +18,8 @@ export class AuthGuard {
   protected async guard(): Promise<true | UrlTree> {
     await CoreInit.instance.ready();
 
-    return this.router.parseUrl('/login');
+    // A site that was logged out stays loaded for a while. Going back in the browser must not revive its session.
+    const canEnter = CoreSites.instance.isLoggedIn() && !CoreSites.instance.getCurrentSite()?.isLoggedOut();
+    return canEnter || this.router.parseUrl('/login');
   }
 }
