@@ -1,5 +1,7 @@
 // Serves the files of the device area to pages and frames, under addresses relative to the app: device/<path>.
-// The app asks for it in src/app/core/emulator/file-worker.ts.
+// The app asks for it in src/app/core/emulator/file-worker.ts. The app's own files come from app-shell.js.
+
+importScripts('app-shell.js');
 
 const BASE = new URL('device/', self.registration.scope);
 
@@ -16,6 +18,11 @@ addEventListener('fetch', (event) => {
   const url = new URL(event.request.url);
   if (url.origin === BASE.origin && url.pathname.startsWith(BASE.pathname)) {
     event.respondWith(serve(url.pathname.slice(BASE.pathname.length), event.request));
+    return;
+  }
+  const answer = serveApp(event.request);
+  if (answer) {
+    event.respondWith(answer);
   }
 });
 

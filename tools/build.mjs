@@ -1,8 +1,8 @@
 // npm run build: the client for users, and the check that its first download stays small.
 // --development builds it into dist/development instead, with the gallery and the demo accounts.
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { join, relative } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { installPackages } from './lib/install.mjs';
 import { endCleanly, fail, root, run } from './lib/run.mjs';
@@ -26,7 +26,19 @@ if (code !== 0) {
   process.exit(code);
 }
 if (!development) {
+  listAppFiles();
   checkFirstDownload();
+}
+
+/** What the service worker keeps, so that the app opens without a network. */
+function listAppFiles() {
+  const folder = join(root, 'dist', 'client');
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+    .filter((name) => !/^(index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|.*stats\.json)$/.test(name));
+  // The page itself is kept under the address of its folder.
+  writeFileSync(join(folder, 'app-files.json'), JSON.stringify(['./', ...files.sort()]));
 }
 
 function commit() {

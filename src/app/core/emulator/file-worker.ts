@@ -11,6 +11,8 @@ export async function deviceFilesReady(): Promise<void> {
   }
   await workers.register(new URL('sw.js', document.baseURI));
   const { active } = await workers.ready;
+  // Not awaited: it fetches the whole app in the background, for the next start without a network.
+  active?.postMessage('keep-app');
   if (workers.controller) {
     return;
   }

@@ -1,0 +1,68 @@
+// Keeps the app's own files in the browser, so that it opens without a network too. Part of the service worker (sw.js).
+// The build writes their names into app-files.json; without that file (in development) nothing is kept.
+
+const SHELL = 'app-shell';
+const scope = self.registration.scope;
+
+addEventListener('message', (event) => {
+  if (event.data === 'keep-app') {
+    event.waitUntil(keepApp());
+  }
+});
+
+/** Fetches what is missing and drops what the newest build no longer has. */
+async function keepApp() {
+  const reply = await fetch(new URL('app-files.json', scope), { cache: 'no-cache' }).catch(() => undefined);
+  if (!reply?.ok || !/json/.test(reply.headers.get('content-type') ?? '')) {
+    return;
+  }
+  const names = await reply.json();
+  const wanted = new Set(names.map((name) => new URL(name, scope).href));
+  const cache = await caches.open(SHELL);
+  const kept = new Set((await cache.keys()).map((request) => request.url));
+
+  for (const url of wanted) {
+    // A name with a digest never changes its content; the others are fetched again.
+    if (!kept.has(url) || !hasDigest(url)) {
+      await cache.add(new Request(url, { cache: 'no-cache' }));
+    }
+  }
+  // Only now: until here an interrupted update leaves the older app whole.
+  await Promise.all([...kept].filter((url) => !wanted.has(url)).map((url) => cache.delete(url)));
+}
+
+function hasDigest(url) {
+  return /-[\w-]{8}\.(js|css)$/.test(url);
+}
+
+/** The answer for one of the app's own addresses; nothing for any other. */
+function serveApp(request) {
+  const path = request.url.startsWith(scope) ? request.url.slice(scope.length) : undefined;
+  if (request.method !== 'GET' || path === undefined) {
+    return undefined;
+  }
+  if (request.mode === 'navigate') {
+    return fromNetworkFirst(request, scope);
+  }
+  if (hasDigest(request.url)) {
+    return fromCacheFirst(request);
+  }
+  return /^(assets|sqlite)\//.test(path) ? fromNetworkFirst(request, request.url) : undefined;
+}
+
+async function fromCacheFirst(request) {
+  return (await caches.match(request.url, { cacheName: SHELL })) ?? fetch(request);
+}
+
+/** The newest version when there is a network, the kept one when there is none. */
+async function fromNetworkFirst(request, keptAs) {
+  try {
+    return await fetch(request);
+  } catch (error) {
+    const kept = await caches.match(keptAs, { cacheName: SHELL });
+    if (kept) {
+      return kept;
+    }
+    throw error;
+  }
+}
