@@ -1,0 +1,22 @@
+import { NgModule } from '@angular/core';
+import { CoreDownloadRefreshComponent } from './download-refresh/download-refresh';
+import { CoreEmptyBoxComponent } from './empty-box/empty-box';
+import { CoreIconComponent } from './icon/icon';
+import { CoreInputErrorsComponent } from './input-errors/input-errors';
+import { CoreLoadingComponent } from './loading/loading';
+import { CoreMarkRequiredComponent } from './mark-required/mark-required';
+import { CoreShowPasswordComponent } from './show-password/show-password';
+
+const components = [
+  CoreDownloadRefreshComponent,
+  CoreIconComponent,
+  CoreInputErrorsComponent,
+  CoreLoadingComponent,
+  CoreMarkRequiredComponent,
+  CoreShowPasswordComponent,
+  CoreEmptyBoxComponent,
+];
+
+/** The basic components, for screens that use many of them. */
+@NgModule({ imports: components, exports: components })
+export class CoreComponentsModule {}

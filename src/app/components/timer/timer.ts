@@ -1,0 +1,58 @@
+import { Component, OnDestroy, effect, input, output, signal, untracked } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { CoreSecondsToHMSPipe } from '@/pipes/seconds-to-hms';
+import { CoreTimeUtils } from '@/singletons/companions';
+
+/** Shorter than the second that it counts: a late tick must not skip one. */
+const TICK_MS = 250;
+
+/** Counts down to a moment. */
+@Component({
+  selector: 'core-timer',
+  imports: [IonIcon, IonItem, IonLabel, CoreFaIconDirective, CoreSecondsToHMSPipe, TranslatePipe],
+  templateUrl: 'timer.html',
+  styleUrl: 'timer.css',
+})
+export class CoreTimerComponent implements OnDestroy {
+  /** When the time is over, in seconds. */
+  readonly endTime = input.required<number>();
+  /** Already translated. */
+  readonly timerText = input<string>();
+  readonly align = input<string>();
+
+  readonly finished = output<void>();
+
+  protected readonly timeLeft = signal(0);
+  private interval?: ReturnType<typeof setInterval>;
+
+  constructor() {
+    effect(() => {
+      const endTime = this.endTime();
+      clearInterval(this.interval);
+      untracked(() => this.count(endTime));
+    });
+  }
+
+  ngOnDestroy(): void {
+    clearInterval(this.interval);
+  }
+
+  private count(endTime: number): void {
+    const update = (): boolean => {
+      this.timeLeft.set(endTime - CoreTimeUtils.instance.timestamp());
+      if (this.timeLeft() > 0) {
+        return false;
+      }
+      clearInterval(this.interval);
+      this.finished.emit();
+      return true;
+    };
+    if (!update()) {
+      this.interval = setInterval(update, TICK_MS);
+    }
+  }
+}

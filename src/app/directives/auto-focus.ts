@@ -1,0 +1,32 @@
+import { Directive, ElementRef, OnInit, inject, input } from '@angular/core';
+import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+
+/** While a page slides in, the focus would make it jump. */
+const WAIT_MS = 200;
+
+/** Focuses an input when its screen opens. */
+@Directive({ selector: '[core-auto-focus]' })
+export class CoreAutoFocusDirective implements OnInit {
+  /** Written without a value, it counts as true. */
+  readonly coreAutoFocus = input<unknown>(true, { alias: 'core-auto-focus' });
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  ngOnInit(): void {
+    const wanted = this.coreAutoFocus();
+    if (wanted === '' || CoreUtils.instance.isTrueOrOne(wanted)) {
+      void this.autoFocus();
+    }
+  }
+
+  protected async autoFocus(): Promise<void> {
+    await CoreUtils.instance.wait(WAIT_MS);
+    CoreDomUtils.instance.focusElement(await nativeInput(this.element));
+  }
+}
+
+/** The framework's inputs hold the one that takes the focus. */
+async function nativeInput(element: HTMLElement): Promise<HTMLElement> {
+  const { getInputElement } = element as Partial<HTMLIonInputElement>;
+  return (await getInputElement?.call(element as HTMLIonInputElement)) ?? element;
+}
