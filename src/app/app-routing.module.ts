@@ -4,11 +4,20 @@ import { CoreLoginModule } from '@/core/login/login.module';
 import { AuthGuard } from './guards/auth';
 import { overlayGuard } from './guards/overlay';
 
+/** Filled in by the build, so that the gallery is left out of it where it has no place. */
+declare const BUILD_MODE: string;
+
+const gallery: Routes =
+  BUILD_MODE === 'production'
+    ? []
+    : [{ path: 'gallery', loadChildren: () => import('@/core/gallery/gallery.routes').then((m) => m.GALLERY_ROUTES) }];
+
 const routes: Routes = [
   {
     path: '',
     canActivateChild: [overlayGuard],
     children: [
+      ...gallery,
       {
         path: 'login',
         loadChildren: () => CoreLoginModule,

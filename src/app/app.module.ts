@@ -9,6 +9,7 @@ import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
 import { CoreFile, CoreInit, CoreMimetypeUtils, CoreUpdateManager } from '@/singletons/companions';
+import { resolveIconsByName } from '@/singletons/icons';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
@@ -35,6 +36,7 @@ export class AppModule implements DoBootstrap {
 
     // First of all: everything below uses companions.
     setSingletonsInjector(inject(Injector));
+    resolveIconsByName();
 
     const init = CoreInit.instance;
     init.registerProcess({

@@ -12,6 +12,7 @@ import { CoreGroupsProvider } from '@/services/groups';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { CoreLocalNotificationsProvider } from '@/services/local-notifications';
+import { CoreNavigatorProvider } from '@/services/navigator';
 import { CorePluginFileDelegate } from '@/services/plugin-file';
 import { CoreSitesProvider } from '@/services/sites';
 import { CoreSyncProvider } from '@/services/sync';
@@ -45,6 +46,7 @@ export const CORE_SERVICES: Provider[] = [
   answer(companions.CoreInit, CoreInitDelegate),
   answer(companions.CoreLang, CoreLangProvider),
   answer(companions.CoreLocalNotifications, CoreLocalNotificationsProvider),
+  answer(companions.CoreNavigator, CoreNavigatorProvider),
   answer(companions.CorePluginFile, CorePluginFileDelegate),
   answer(companions.CoreSites, CoreSitesProvider),
   answer(companions.CoreSync, CoreSyncProvider),

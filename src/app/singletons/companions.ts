@@ -12,6 +12,7 @@ import type { CoreGroupsProvider } from '@/services/groups';
 import type { CoreInitDelegate } from '@/services/init';
 import type { CoreLangProvider } from '@/services/lang';
 import type { CoreLocalNotificationsProvider } from '@/services/local-notifications';
+import type { CoreNavigatorProvider } from '@/services/navigator';
 import type { CorePluginFileDelegate } from '@/services/plugin-file';
 import type { CoreSitesProvider } from '@/services/sites';
 import type { CoreSyncProvider } from '@/services/sync';
@@ -73,6 +74,9 @@ export class CoreLang extends companionOf<CoreLangProvider>('CoreLang') {}
 
 /** Notifications that the device itself shows. */
 export class CoreLocalNotifications extends companionOf<CoreLocalNotificationsProvider>('CoreLocalNotifications') {}
+
+/** Opens pages by their names. */
+export class CoreNavigator extends companionOf<CoreNavigatorProvider>('CoreNavigator') {}
 
 /** Handlers of site file addresses, by component. */
 export class CorePluginFile extends companionOf<CorePluginFileDelegate>('CorePluginFile') {}

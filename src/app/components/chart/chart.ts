@@ -4,7 +4,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreTextUtils } from '@/singletons/companions';
 
 interface CoreChartLegendItem {
@@ -18,7 +17,7 @@ const COLOURS = ['#4477aa', '#ee6677', '#228833', '#ccbb44', '#66ccee', '#aa3377
 /** Numbers as a chart, with its legend below. */
 @Component({
   selector: 'core-chart',
-  imports: [IonIcon, IonItem, IonLabel, IonList, CoreFaIconDirective],
+  imports: [IonIcon, IonItem, IonLabel, IonList],
   templateUrl: 'chart.html',
   styleUrl: 'chart.css',
 })

@@ -3,13 +3,12 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreConstants } from '@/singletons/constants';
 
 /** Shows whether something is on the device, and offers to download or refresh it. */
 @Component({
   selector: 'core-download-refresh',
-  imports: [IonButton, IonIcon, IonSpinner, CoreFaIconDirective, TranslatePipe],
+  imports: [IonButton, IonIcon, IonSpinner, TranslatePipe],
   templateUrl: 'download-refresh.html',
   styleUrl: 'download-refresh.css',
 })

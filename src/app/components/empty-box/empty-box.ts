@@ -1,11 +1,10 @@
 import { Component, computed, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 
 /** Stands where a list would be, and says why there is none. */
 @Component({
   selector: 'core-empty-box',
-  imports: [IonIcon, CoreFaIconDirective],
+  imports: [IonIcon],
   templateUrl: 'empty-box.html',
   styleUrl: 'empty-box.css',
 })

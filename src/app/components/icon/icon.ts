@@ -1,11 +1,10 @@
 import { Component, ElementRef, OnChanges, SimpleChanges, inject, input, viewChild } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 
 /** @deprecated Use `ion-icon` with `CoreFaIconDirective`: it knows the same names. */
 @Component({
   selector: 'core-icon',
-  imports: [IonIcon, CoreFaIconDirective],
+  imports: [IonIcon],
   template: '<ion-icon [name]="name()"><ng-content /></ion-icon>',
   styleUrl: 'icon.css',
 })

@@ -1,14 +1,13 @@
 import { AfterViewInit, Component, ElementRef, computed, inject, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreTextUtils, CoreUtils } from '@/singletons/companions';
 
 /** Marks the label of a field that must be filled in. */
 @Component({
   // eslint-disable-next-line @angular-eslint/component-selector -- it marks any label, which keeps its own element
   selector: '[core-mark-required]',
-  imports: [IonIcon, CoreFaIconDirective],
+  imports: [IonIcon],
   templateUrl: 'mark-required.html',
   styleUrl: 'mark-required.css',
 })

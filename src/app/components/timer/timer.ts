@@ -3,7 +3,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreSecondsToHMSPipe } from '@/pipes/seconds-to-hms';
 import { CoreTimeUtils } from '@/singletons/companions';
 
@@ -13,7 +12,7 @@ const TICK_MS = 250;
 /** Counts down to a moment. */
 @Component({
   selector: 'core-timer',
-  imports: [IonIcon, IonItem, IonLabel, CoreFaIconDirective, CoreSecondsToHMSPipe, TranslatePipe],
+  imports: [IonIcon, IonItem, IonLabel, CoreSecondsToHMSPipe, TranslatePipe],
   templateUrl: 'timer.html',
   styleUrl: 'timer.css',
 })

@@ -1,0 +1,77 @@
+import { NgComponentOutlet } from '@angular/common';
+import { Component, DOCUMENT, Type, effect, inject, input, resource } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { EXAMPLES } from './examples';
+
+/** One piece in all its states. The address says how: `?dark=1&dir=rtl&text=200`. */
+@Component({
+  selector: 'page-gallery-example',
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonTitle,
+    IonToolbar,
+    NgComponentOutlet,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start"><ion-back-button defaultHref="/gallery" /></ion-buttons>
+        <ion-title>{{ name() }}</ion-title>
+        <ion-buttons slot="end">
+          <ion-button aria-label="Dark" (click)="show({ dark: dark() ? null : 1 })">
+            <ion-icon slot="icon-only" name="contrast" />
+          </ion-button>
+          <ion-button aria-label="Right to left" (click)="show({ dir: dir() ? null : 'rtl' })">
+            <ion-icon slot="icon-only" name="swap-horizontal" />
+          </ion-button>
+          <ion-button aria-label="Large text" (click)="show({ text: text() ? null : 200 })">
+            <ion-icon slot="icon-only" name="text" />
+          </ion-button>
+        </ion-buttons>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      @if (example.value(); as component) {
+        <ng-container [ngComponentOutlet]="component" />
+      }
+    </ion-content>
+  `,
+})
+export class GalleryExamplePage {
+  readonly name = input.required<string>();
+  readonly dark = input<string>();
+  readonly dir = input<string>();
+  readonly text = input<string>();
+
+  protected readonly example = resource<Type<unknown>, string>({
+    params: () => this.name(),
+    loader: ({ params }) => EXAMPLES[params](),
+  });
+  private readonly router = inject(Router);
+
+  constructor() {
+    const { body, documentElement } = inject(DOCUMENT);
+    effect(() => {
+      body.classList.toggle('dark', !!this.dark());
+      documentElement.dir = this.dir() ?? 'ltr';
+      documentElement.style.fontSize = this.text() ? `${this.text()}%` : '';
+    });
+  }
+
+  protected show(queryParams: Record<string, string | number | null>): void {
+    void this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
+  }
+}

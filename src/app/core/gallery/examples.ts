@@ -1,0 +1,21 @@
+import type { Type } from '@angular/core';
+
+/**
+ * What the gallery shows, by the name in its address. To add something: write a component that shows all its states,
+ * each in an `app-gallery-state`, and name it here.
+ */
+export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = {
+  theme: () => import('./examples/theme').then((m) => m.ThemeExample),
+  buttons: () => import('./examples/buttons').then((m) => m.ButtonsExample),
+  notices: () => import('./examples/notices').then((m) => m.NoticesExample),
+  dialogs: () => import('./examples/dialogs').then((m) => m.DialogsExample),
+  icons: () => import('./examples/icons').then((m) => m.IconsExample),
+  loading: () => import('./examples/loading').then((m) => m.LoadingExample),
+  'empty-box': () => import('./examples/empty-box').then((m) => m.EmptyBoxExample),
+  forms: () => import('./examples/forms').then((m) => m.FormsExample),
+  'download-refresh': () => import('./examples/download-refresh').then((m) => m.DownloadRefreshExample),
+  'infinite-loading': () => import('./examples/infinite-loading').then((m) => m.InfiniteLoadingExample),
+  numbers: () => import('./examples/numbers').then((m) => m.NumbersExample),
+  'search-box': () => import('./examples/search-box').then((m) => m.SearchBoxExample),
+  'dynamic-component': () => import('./examples/dynamic-component').then((m) => m.DynamicComponentExample),
+};
