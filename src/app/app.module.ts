@@ -22,8 +22,11 @@ import { provideScreens } from './screens-framework';
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,
-    // HTML in messages: all of them come from CoreDomUtils, which cleans them.
-    provideScreens({ innerHTMLTemplatesEnabled: true }),
+    provideScreens({
+      // In messages: all of them come from CoreDomUtils, which cleans them.
+      innerHTMLTemplatesEnabled: true,
+      animated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
+    }),
     provideCoreHttpClient(),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     // The first screen would show the keys of its texts for a moment.

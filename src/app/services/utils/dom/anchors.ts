@@ -1,4 +1,4 @@
-import { CoreUtils } from './neighbours';
+import { CoreUtils } from '@/singletons/companions';
 
 /** Opens the links of a dialog in the system browser: followed as usual, they would replace the app's page. */
 export function treatAnchors(container: Element | null | undefined): void {

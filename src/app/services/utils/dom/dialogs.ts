@@ -1,14 +1,13 @@
 import { Injectable } from '@angular/core';
 import type { AlertButton, AlertOptions } from '@ionic/angular';
 import { CoreCanceledError } from '@/classes/errors';
-import { CoreApp, CoreTextUtils } from '@/singletons/companions';
+import { CoreApp, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { AlertController, LoadingController, ToastController, Translate } from '@/singletons/platform';
 import { treatAnchors } from './anchors';
 import { cleanPlainMarkup } from './clean-html';
 import { CoreDelayedLoadingElement } from './loading';
-import { CoreUtils } from './neighbours';
 
 const OK_ROLE = 'ok';
 const PROMPT_INPUT = 'promptinput';
