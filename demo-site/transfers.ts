@@ -116,6 +116,7 @@ export async function answerUpload(world: World, request: SiteRequest): Promise<
     stored.push({
       ...place,
       contextid: place.contextId,
+      filearea: area,
       itemid: itemId,
       ...record,
       url: record.fileurl,

@@ -59,7 +59,7 @@ describe('CoreWSProvider', () => {
     ['a broken server', { kind: 'status', status: 503 }, "doesn't answer"],
     ['a closed connection', { kind: 'refuse' }, "doesn't answer"],
   ])('says that the site cannot be reached when it gets %s', async (_, fault, message) => {
-    await demo.control({ faults: [{ ...fault, path: REST }] });
+    await demo.control({ faults: [{ ...fault, path: REST, times: 0 }] });
     await expect(call('core_webservice_get_site_info')).rejects.toThrow(message);
   });
 

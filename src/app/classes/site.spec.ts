@@ -1,0 +1,323 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
+import { CoreApp, CoreWS } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
+import { demoSite, DemoSite } from '@testing/demo-site';
+import { setUpClient } from '@testing/client';
+import { CoreWSError } from './errors';
+import { CoreSite } from './site';
+import type { CoreSiteInfoRecord, CoreSiteRequestPreSets } from './site/types';
+
+const MINUTE = 60_000;
+const GROUP_MODE = 'core_group_get_activity_groupmode';
+
+async function signIn(demo: DemoSite): Promise<CoreSite> {
+  const { token, privatetoken } = await demo.signIn();
+  const site = new CoreSite(undefined, demo.url, token, undefined, privatetoken);
+  site.setInfo(await site.fetchSiteInfo());
+  site.setId(demo.url.split('/').at(-1)!);
+  await site
+    .getDb()
+    .execute(
+      'CREATE TABLE wscache_2 (id TEXT PRIMARY KEY, data TEXT, key TEXT, expirationTime INTEGER, component TEXT, componentId INTEGER)',
+    );
+  return site;
+}
+
+describe('CoreSite', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let site: CoreSite;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    site = await signIn(demo);
+    await demo.control({ clearRequests: true });
+  });
+
+  afterEach(async () => {
+    vi.useRealTimers();
+    await site.deleteDB();
+  });
+
+  /** The functions of each request that reached the site, in order. */
+  const sent = async (): Promise<string[][]> =>
+    (await demo.requests())
+      .filter(({ path }) => path === '/webservice/rest/server.php')
+      .map(({ functions }) => functions.map(({ name }) => name).filter((name) => !name.startsWith('tool_mobile_call')));
+
+  const readConfig = (preSets?: CoreSiteRequestPreSets): Promise<unknown> =>
+    site.read('tool_mobile_get_config', {}, preSets);
+  const failure = (request: Promise<unknown>): Promise<unknown> => request.then(fail, (error: unknown) => error);
+  const fail = (): never => expect.unreachable('It should have failed');
+  const offline = (): void => void vi.spyOn(CoreApp.instance, 'isOnline').mockReturnValue(false);
+
+  describe('answers from the cache', () => {
+    it('for as long as the data usually stays the same, and longer on mobile data', async () => {
+      vi.useFakeTimers({ toFake: ['Date'] });
+      await readConfig();
+      vi.setSystemTime(Date.now() + 6 * MINUTE);
+      await readConfig();
+      expect(await sent()).toHaveLength(1);
+
+      vi.setSystemTime(Date.now() + 2 * MINUTE);
+      const mobileData = vi.spyOn(CoreApp.instance, 'isNetworkAccessLimited').mockReturnValue(true);
+      await readConfig();
+      expect(await sent()).toHaveLength(1);
+
+      mobileData.mockRestore();
+      await readConfig();
+      expect(await sent()).toHaveLength(2);
+    });
+
+    it('but not with what was stored while the clock was ahead', async () => {
+      vi.useFakeTimers({ toFake: ['Date'] });
+      vi.setSystemTime(Date.now() + 600 * MINUTE);
+      await readConfig();
+      vi.setSystemTime(Date.now() - 600 * MINUTE);
+      await readConfig();
+      expect(await sent()).toHaveLength(2);
+    });
+
+    it('of any age without a network, also after it was invalidated', async () => {
+      await readConfig({ cacheKey: 'zk:config:1' });
+      await site.invalidateWsCacheForKeyStartingWith('zk:config:');
+      offline();
+      await expect(readConfig()).resolves.toHaveProperty('settings');
+      await expect(site.read('core_webservice_get_site_info')).rejects.toThrow("can't be reached");
+    });
+
+    it('never for a write, not even when the session has ended', async () => {
+      const change = (): Promise<unknown> => site.write('tool_mobile_get_config');
+      await readConfig();
+      await change();
+      expect(await sent()).toHaveLength(2);
+      await demo.control({ removeTokens: 'student' });
+      await expect(change()).rejects.toThrow('session has ended');
+      await expect(readConfig({ getFromCache: false, emergencyCache: false })).resolves.toHaveProperty('settings');
+    });
+
+    it('with the newest answer alone when the key is unique', async () => {
+      const preSets = { cacheKey: 'info', uniqueCacheKey: true, component: 'test' };
+      await site.read('core_webservice_get_site_info', {}, { ...preSets });
+      await site.read('core_webservice_get_site_info', { serviceshortnames: [] }, { ...preSets, filter: false });
+      await vi.waitFor(async () => expect(await site.getDb().countRecords('wscache_2', { key: 'info' })).toBe(1));
+    });
+  });
+
+  describe('sends', () => {
+    it('one request for equal reads, and gives each caller an answer of its own', async () => {
+      const read = (): Promise<{ settings: unknown[] }> => site.read('tool_mobile_get_config');
+      const [first, second] = await Promise.all([read(), read()]);
+      first.settings.length = 0;
+      expect(second.settings).not.toHaveLength(0);
+      expect(await sent()).toEqual([['tool_mobile_get_config']]);
+    });
+
+    it('the calls of a moment as one, and ten at once', async () => {
+      await Promise.all(
+        Array.from({ length: 12 }, (_, cmid) => site.read(GROUP_MODE, { cmid }).catch(() => undefined)),
+      );
+      const requests = await sent();
+      expect(requests.map((functions) => functions.length)).toEqual([10, 2]);
+    });
+
+    it('again what a batch left out, but not for ever', async () => {
+      await demo.control({ faults: [{ kind: 'short', answers: 1 }] });
+      await Promise.all([readConfig(), site.read('core_webservice_get_site_info')]);
+      expect(await sent()).toHaveLength(2);
+
+      await demo.control({ faults: [{ kind: 'short', answers: 0, times: 0 }] });
+      const preSets = { getFromCache: false, emergencyCache: false };
+      const outcomes = await Promise.allSettled([
+        readConfig({ ...preSets }),
+        site.read('core_webservice_get_site_info', {}, { ...preSets }),
+      ]);
+      expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+    });
+
+    it("the extension's copy of a function that the site itself lacks", async () => {
+      const info = site.getInfo()!;
+      info.functions = [{ name: 'local_mobile_core_new_function' }];
+      site.setInfo(info);
+      await failure(site.read('core_new_function'));
+      expect(await sent()).toEqual([['local_mobile_core_new_function']]);
+      await expect(site.read('core_other_function')).rejects.toThrow("doesn't offer this");
+    });
+  });
+
+  describe('when a call fails', () => {
+    const events = (name: string): unknown[] => {
+      const seen: unknown[] = [];
+      CoreEvents.on(name, (data) => seen.push(data), site.getId());
+      return seen;
+    };
+
+    it('tries again with the token that was renewed meanwhile', async () => {
+      await demo.control({ removeTokens: 'student' });
+      const expired = events(CoreEvents.SESSION_EXPIRED);
+      const reading = readConfig();
+      site.setToken((await demo.signIn()).token);
+      await expect(reading).resolves.toHaveProperty('settings');
+      expect(expired).toHaveLength(0);
+    });
+
+    it('reports an ended session, and shows old data until the user signs in again', async () => {
+      await readConfig();
+      await demo.control({ expireTokens: 'student' });
+      const expired = events(CoreEvents.SESSION_EXPIRED);
+      await expect(readConfig({ getFromCache: false })).resolves.toHaveProperty('settings');
+      await expect(site.read('core_webservice_get_site_info')).rejects.toThrow('session has ended');
+      expect(expired).toHaveLength(2);
+    });
+
+    it.each<[string, string, string]>([
+      ['userdeleted', CoreEvents.USER_DELETED, 'no longer exists'],
+      ['forcepasswordchangenotice', CoreEvents.PASSWORD_CHANGE_FORCED, 'Change your password'],
+      ['usernotfullysetup', CoreEvents.USER_NOT_FULLY_SETUP, "profile isn't complete"],
+      ['sitepolicynotagreed', CoreEvents.SITE_POLICY_NOT_AGREED, 'policy'],
+    ])('tells the rest of the app about "%s"', async (errorcode, event, message) => {
+      await demo.control({ faults: [{ kind: 'error', error: { errorcode } }] });
+      const seen = events(event);
+      await expect(readConfig()).rejects.toThrow(message);
+      expect(seen).toHaveLength(1);
+    });
+
+    it('remembers a missing permission instead of asking again', async () => {
+      await demo.control({
+        faults: [{ kind: 'error', error: { errorcode: 'nopermission', message: 'error/nopermission' } }],
+      });
+      for (let i = 0; i < 2; i++) {
+        const error = await failure(readConfig());
+        expect(error).toBeInstanceOf(CoreWSError);
+        expect(error).toMatchObject({ errorcode: 'nopermission', message: "You don't have permission to do this." });
+      }
+      expect(await sent()).toHaveLength(1);
+    });
+
+    it('falls back to old data when the site has a problem, unless the caller wants none', async () => {
+      await readConfig();
+      await demo.control({ faults: [{ kind: 'html', times: 0, path: '/webservice' }] });
+      await expect(readConfig({ getFromCache: false })).resolves.toHaveProperty('settings');
+      await expect(readConfig({ getFromCache: false, emergencyCache: false })).rejects.toThrow("doesn't answer");
+    });
+  });
+
+  it('keeps nothing of a site that forbids offline use', async () => {
+    await readConfig();
+    site.setConfig({ tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_help,NoDelegate_CoreOffline' });
+    await readConfig();
+    expect(await sent()).toHaveLength(2);
+    offline();
+    await expect(readConfig()).rejects.toThrow("can't be used offline");
+  });
+
+  it('leaves out emoji when the site cannot store them', async () => {
+    await demo.control({ faults: [{ kind: 'error', error: { errorcode: 'dmlwriteexception' } }] });
+    await site.write('core_webservice_get_site_info', { serviceshortnames: ['tides 🦀'] });
+    const names = (await demo.requests()).map(({ functions }) => JSON.stringify(functions[0].args));
+    expect(names).toEqual([expect.stringContaining('"tides 🦀"'), expect.stringContaining('"tides "')]);
+    await expect(site.write('core_webservice_get_site_info', { serviceshortnames: ['🦀'] })).rejects.toThrow(
+      'characters that this site',
+    );
+  });
+
+  it('opens one page of six minutes signed in', async () => {
+    const page = `${demo.url}/course/view.php?id=2&x=1`;
+    const url = await site.getAutoLoginUrl(page, false);
+    expect(url).toContain(`/autologin.php?userid=${site.getUserId()}&key=`);
+    expect(url).toContain(`&urltogo=${encodeURIComponent(page)}`);
+    expect(await site.getAutoLoginUrl(page, false)).toBe(page);
+  });
+
+  it('serves files by access key, or by token where that fails', async () => {
+    const file = `${demo.url}/pluginfile.php/1/core_admin/logo/0/logo.png`;
+    expect(await site.checkAndFixPluginfileURL(file)).toContain('/tokenpluginfile.php/');
+    expect((await fetch(site.fixPluginfileURL(file))).ok).toBe(true);
+
+    await demo.control({ settings: { fileKeys: false } });
+    const other = new CoreSite(undefined, demo.url, site.token, site.getInfo());
+    expect(await other.checkAndFixPluginfileURL(file)).toContain('/webservice/pluginfile.php/');
+  });
+});
+
+describe('a site by itself', () => {
+  setUpClient();
+
+  it.each([
+    ['https://www.school.example/learn/mod/quiz', true],
+    ['http://school.example/learn', true],
+    ['https://school.example/learning', false],
+    ['https://school.example.evil.example/learn/', false],
+    ['https://wwwxschool.example/learn/', false],
+    ['https://evil.example/?u=https://school.example/learn/', false],
+    ['https://school.example/learn/?next=https://other.example/', true],
+    ['', false],
+  ])('says whether %s belongs to it: %s', (url, expected) => {
+    expect(new CoreSite(undefined, 'https://school.example/learn').containsUrl(url)).toBe(expected);
+  });
+
+  it.each([
+    ['3.9', true],
+    ['3.9.4', false],
+    [['3.3.4', '3.4'], true],
+    [['3.3.4', '4.1.9'], false],
+    [[], false],
+  ])('has version %j or later: %s', (versions, expected) => {
+    const info = { version: '2019052003' } as CoreSiteInfoRecord;
+    expect(new CoreSite(undefined, 'https://school.example', undefined, info).isVersionGreaterEqualThan(versions)).toBe(
+      expected,
+    );
+  });
+});
+
+describe('the console', () => {
+  const { isTesting } = CoreConstants.BUILD;
+  beforeAll(() => void (CoreConstants.BUILD.isTesting = false));
+  afterAll(() => void (CoreConstants.BUILD.isTesting = isTesting));
+  setUpClient();
+
+  it('never shows a token or a key', async () => {
+    const lines: string[] = [];
+    for (const level of ['log', 'info', 'warn', 'error', 'debug'] as const) {
+      vi.spyOn(console, level).mockImplementation((...data) => void lines.push(inspect(data)));
+    }
+    await TestBed.inject(CoreEmulatorHelperProvider).load();
+    const demo = demoSite();
+    const site = await signIn(demo);
+    const secrets = [site.getToken(), site.getPrivateToken()!, site.getInfo()!.userprivateaccesskey!];
+    const file = `${demo.url}/pluginfile.php/1/core_admin/logo/0/logo.png`;
+    const download = async (): Promise<unknown> =>
+      CoreWS.instance.downloadFile(await site.checkAndFixPluginfileURL(file), 'console/logo.png').catch(String);
+
+    await site.read('tool_mobile_get_config');
+    await site.getAutoLoginUrl(file, false);
+    await download();
+    await demo.control({ faults: [{ kind: 'cut', times: 0 }] });
+    await download();
+    await site.uploadFile('console/logo.png', {}).catch(String);
+    await site.read('core_webservice_get_site_info').catch(String);
+    await demo.control({ clearFaults: true, expireTokens: true });
+    await site.read('core_webservice_get_site_info').catch(String);
+    await site.getDb().execute('INSERT INTO nowhere VALUES (?)', [site.getToken()]).catch(String);
+
+    expect(lines.length).toBeGreaterThan(10);
+    const output = lines.join('\n');
+    expect(output).toContain('logo.png');
+    for (const secret of secrets) {
+      expect(output).not.toContain(secret);
+    }
+  });
+});
+
+/** What a console shows of its arguments: also what errors and other objects hold inside. */
+function inspect(value: unknown, depth = 0): string {
+  if (typeof value !== 'object' || value === null || depth > 5) {
+    return String(value);
+  }
+  return Object.getOwnPropertyNames(value)
+    .map((name) => `${name}: ${inspect((value as Record<string, unknown>)[name], depth + 1)}`)
+    .join(', ');
+}
