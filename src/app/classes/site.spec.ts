@@ -233,7 +233,7 @@ describe('CoreSite', () => {
   });
 
   it('serves files by access key, or by token where that fails', async () => {
-    const file = `${demo.url}/pluginfile.php/1/core_admin/logo/0/logo.png`;
+    const file = (await site.getPublicConfig()).logourl!;
     expect(await site.checkAndFixPluginfileURL(file)).toContain('/tokenpluginfile.php/');
     expect((await fetch(site.fixPluginfileURL(file))).ok).toBe(true);
 
@@ -288,16 +288,16 @@ describe('the console', () => {
     const demo = demoSite();
     const site = await signIn(demo);
     const secrets = [site.getToken(), site.getPrivateToken()!, site.getInfo()!.userprivateaccesskey!];
-    const file = `${demo.url}/pluginfile.php/1/core_admin/logo/0/logo.png`;
+    const file = (await site.getPublicConfig()).logourl!;
     const download = async (): Promise<unknown> =>
-      CoreWS.instance.downloadFile(await site.checkAndFixPluginfileURL(file), 'console/logo.png').catch(String);
+      CoreWS.instance.downloadFile(await site.checkAndFixPluginfileURL(file), 'console/logo.svg').catch(String);
 
     await site.read('tool_mobile_get_config');
     await site.getAutoLoginUrl(file, false);
     await download();
     await demo.control({ faults: [{ kind: 'cut', times: 0 }] });
     await download();
-    await site.uploadFile('console/logo.png', {}).catch(String);
+    await site.uploadFile('console/logo.svg', {}).catch(String);
     await site.read('core_webservice_get_site_info').catch(String);
     await demo.control({ clearFaults: true, expireTokens: true });
     await site.read('core_webservice_get_site_info').catch(String);
@@ -305,7 +305,7 @@ describe('the console', () => {
 
     expect(lines.length).toBeGreaterThan(10);
     const output = lines.join('\n');
-    expect(output).toContain('logo.png');
+    expect(output).toContain('logo.svg');
     for (const secret of secrets) {
       expect(output).not.toContain(secret);
     }

@@ -5,7 +5,7 @@ import type {
   CoreWSUploadedFile,
 } from '@/services/ws/types';
 import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
-import { CoreDB, CoreFile, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
+import { CoreDB, CoreFile, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreError } from './errors';
@@ -21,7 +21,6 @@ import type {
   CoreSitePublicConfigRecord,
   CoreSiteRequestPreSets,
 } from './site/types';
-import { upcomingTextUtils } from './site/upcoming';
 import { MINIMUM_TAVLIN_VERSION, isVersionGreaterEqualThan } from './site/versions';
 import type { SQLiteDB } from './sqlitedb';
 
@@ -218,7 +217,7 @@ export class CoreSite {
 
   setConfig(config?: CoreSiteConfigMap): void {
     if (config) {
-      config.tool_mobile_disabledfeatures = upcomingTextUtils().treatDisabledFeatures(
+      config.tool_mobile_disabledfeatures = CoreTextUtils.instance.treatDisabledFeatures(
         config.tool_mobile_disabledfeatures,
       );
     }

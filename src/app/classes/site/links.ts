@@ -1,10 +1,9 @@
 import type { CoreSite } from '@/classes/site';
 import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
-import { CoreApp, CoreDomUtils, CoreTimeUtils, CoreUrlUtils, CoreWS } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreTimeUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { isPartOfSite } from '@/singletons/site-address';
 import { Translate } from '@/singletons/platform';
-import { upcomingUtils } from './upcoming';
 
 /** Seconds between two keys for signing in: sites refuse to give them more often. */
 const AUTO_LOGIN_INTERVAL = 6 * CoreConstants.SECONDS_MINUTE;
@@ -92,11 +91,11 @@ export class CoreSiteLinks {
     options?: InAppBrowserOptions,
     alertMessage?: string,
   ): Promise<InAppBrowserWindow | undefined> {
-    return upcomingUtils().openInApp(await this.prepareToOpen(url, alertMessage), options);
+    return CoreUtils.instance.openInApp(await this.prepareToOpen(url, alertMessage), options);
   }
 
   async openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {
-    upcomingUtils().openInBrowser(await this.prepareToOpen(url, alertMessage));
+    CoreUtils.instance.openInBrowser(await this.prepareToOpen(url, alertMessage));
   }
 
   protected async prepareToOpen(url: string, alertMessage?: string): Promise<string> {
@@ -120,14 +119,14 @@ export class CoreSiteLinks {
   ): Promise<InAppBrowserWindow | undefined> {
     return this.containsUrl(url)
       ? this.openInAppWithAutoLogin(url, options, alertMessage)
-      : upcomingUtils().openInApp(url, options);
+      : CoreUtils.instance.openInApp(url, options);
   }
 
   async openInBrowserWithAutoLoginIfSameSite(url: string, alertMessage?: string): Promise<void> {
     if (this.containsUrl(url)) {
       await this.openInBrowserWithAutoLogin(url, alertMessage);
     } else {
-      upcomingUtils().openInBrowser(url);
+      CoreUtils.instance.openInBrowser(url);
     }
   }
 }

@@ -8,7 +8,6 @@ import { CoreError, CoreWSError, CoreWSErrorSource } from '../errors';
 import type { CoreSiteCache } from './cache';
 import type { CoreSiteCall, CoreSiteRequestQueue } from './queue';
 import type { CoreSiteRequestPreSets } from './types';
-import { upcomingUtils } from './upcoming';
 import { MINIMUM_TAVLIN_VERSION } from './versions';
 
 /** Milliseconds that the hint about lost characters stays on screen. */
@@ -240,7 +239,7 @@ export class CoreSiteRequests {
       // It may have been meant to change something: an old answer would report a failed change as done.
       throw error;
     }
-    if (call.preSets.deleteCacheIfWSError && upcomingUtils().isWebServiceError(error)) {
+    if (call.preSets.deleteCacheIfWSError && CoreUtils.instance.isWebServiceError(error)) {
       void CoreUtils.instance.ignoreErrors(this.cache.deleteFromCache(call.cacheId));
       throw error;
     }
