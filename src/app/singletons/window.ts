@@ -1,4 +1,3 @@
-import type { CoreSite } from '@/classes/site';
 import { CoreFileHelper, CoreSites, CoreUrlUtils, CoreUtils } from './companions';
 
 /** What goes with a window that site content opens. */
@@ -10,9 +9,7 @@ export interface CoreWindowOpenOptions {
 /** Shows a link inside the app if it can; answers whether it did. */
 export type CoreWindowLinkHandler = (url: string, options?: CoreWindowOpenOptions) => Promise<boolean>;
 
-// These services are being written. Once the methods are there, use the companions themselves.
-const sites = (): { isLoggedIn(): boolean; getCurrentSite(): CoreSite | undefined } =>
-  CoreSites.instance as unknown as ReturnType<typeof sites>;
+// The service is being written. Once the methods are there, use the companion itself.
 const fileHelper = (): {
   isOpenableInApp(file: { filename: string }): boolean;
   showConfirmOpenUnsupportedFile(): Promise<void>;
@@ -36,7 +33,7 @@ export class CoreWindow {
 
   /** Signed in when the address belongs to the current site. */
   static async openInBrowser(url: string): Promise<void> {
-    const site = sites().isLoggedIn() ? sites().getCurrentSite() : undefined;
+    const site = CoreSites.instance.isLoggedIn() ? CoreSites.instance.getCurrentSite() : undefined;
     if (site) {
       await site.openInBrowserWithAutoLoginIfSameSite(url);
     } else {
