@@ -44,7 +44,7 @@ export function demoSiteMiddleware(only?: string): Middleware {
   return (request, response) => {
     handle(request, response).catch((error: unknown) => {
       // Who hangs up in the middle of a request is no fault of this site.
-      if (!request.destroyed) console.error('The demo site failed:', error);
+      if (request.complete) console.error('The demo site failed:', error);
       response.destroy();
     });
   };

@@ -52,8 +52,13 @@ function provider(visit: PageVisit): Reply {
   return page('Ferry Pass', `<p>Choose your account.</p><form method="post">${buttons.join('')}</form>`);
 }
 
-export const LAUNCH_PAGES: Readonly<Record<string, (visit: PageVisit) => Reply>> = {
+/** The same page of the site's extension; without the extension there is none. */
+function launchExtension(visit: PageVisit): Reply | undefined {
+  return visit.world.settings.extension && launch(visit);
+}
+
+export const LAUNCH_PAGES: Readonly<Record<string, (visit: PageVisit) => Reply | undefined>> = {
   '/admin/tool/mobile/launch.php': launch,
-  '/local/mobile/launch.php': launch,
+  '/local/mobile/launch.php': launchExtension,
   '/auth/oauth2/login.php': provider,
 };
