@@ -17,4 +17,16 @@ describe('The demo site below the tests', () => {
     expect((await ask()).status).toBe(200);
     expect((await site.requests()).map((request) => request.status)).toEqual([200, 200, 429, 200]);
   });
+
+  it('does not let the browser hide a lost connection', async () => {
+    const site = demoSite();
+    const body = new URLSearchParams({ username: 'student', password: 'school', service: 'tavlin_mobile_app' });
+    const signIn = () => fetch(`${site.url}/login/token.php`, { method: 'POST', body });
+    for (let round = 0; round < 5; round++) {
+      await site.control({ faults: [{ kind: round % 2 ? 'lost' : 'refuse' }], clearRequests: true });
+      await expect(signIn()).rejects.toThrow();
+      expect((await signIn()).status).toBe(200);
+      expect(await site.requests()).toHaveLength(2);
+    }
+  });
 });
