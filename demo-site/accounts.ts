@@ -108,8 +108,9 @@ export class Accounts {
 
   /** Refuses who must do something else first. */
   checkReady(person: Person): void {
-    if (person.mustChangePassword)
+    if (person.mustChangePassword) {
       throw new SiteError('forcepasswordchangenotice', 'You must change your password to proceed.');
+    }
     if (person.profileIncomplete) throw new SiteError('usernotfullysetup', 'Your profile is not complete.');
     if (!person.policyAgreed && this.world.settings.config.sitepolicy) {
       throw new SiteError('sitepolicynotagreed', 'You have not agreed to the site policy.');

@@ -20,8 +20,9 @@ const COMMANDS = [
 
 function checkNames(given: object, known: readonly string[], what: string): void {
   const unknown = Object.keys(given).filter((name) => !known.includes(name));
-  if (unknown.length)
+  if (unknown.length) {
     throw new SiteError('unknowncommand', `Unknown ${what}: ${unknown.join(', ')}. Known: ${known.join(', ')}`);
+  }
 }
 
 const OPTIONAL_SETTINGS = ['extension', 'www', 'ownAddress', 'movedTo'] as const;
@@ -39,8 +40,9 @@ function carryOut(world: World, command: Command): void {
   }
   if (command.clearFaults) faults.waiting.length = 0;
   for (const fault of command.faults ?? []) {
-    if (!FAULT_KINDS.includes(fault.kind))
+    if (!FAULT_KINDS.includes(fault.kind)) {
       throw new SiteError('unknowncommand', `Unknown kind of fault. Known: ${FAULT_KINDS.join(', ')}`);
+    }
     faults.waiting.push({ ...fault });
   }
   if (command.clearRequests) world.requests.length = 0;

@@ -55,8 +55,9 @@ export class Conversations {
   open(person: Person, id: number): Conversation {
     const conversation = this.all.find((one) => one.id === id);
     if (!conversation) throw missingRecord('data record in database table message_conversations.');
-    if (!conversation.members.includes(person.id))
+    if (!conversation.members.includes(person.id)) {
       throw new SiteError('nopermissions', 'You are not a member of this conversation');
+    }
     return conversation;
   }
 

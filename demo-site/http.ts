@@ -59,8 +59,9 @@ export function readForm(body: string): Record<string, unknown> {
   const result: Record<string, unknown> = Object.create(null);
   for (const [name, value] of new URLSearchParams(body)) {
     const parts = /^([^[\]]+)((?:\[[^[\]]*\])*)$/.exec(name);
-    if (!parts)
+    if (!parts) {
       throw new SiteError('invalidparameter', 'Invalid parameter value detected', { debuginfo: `Bad name ${name}` });
+    }
     const keys = [parts[1], ...[...parts[2].matchAll(/\[([^[\]]*)\]/g)].map((match) => match[1])];
     const last = keys.pop()!;
     let place = result;

@@ -62,11 +62,13 @@ export function define<S extends Shape>(
     access: 'signedIn',
     run(args, visit) {
       const { person } = visit;
-      if (!person)
+      if (!person) {
         throw new SiteError('servicerequireslogin', 'The web service is only available for users who are signed in');
+      }
       if (!rules.always) visit.world.accounts.checkReady(person);
-      if (rules.capability && !visit.world.rights.has(person, rules.capability))
+      if (rules.capability && !visit.world.rights.has(person, rules.capability)) {
         throw missingCapability(rules.capability);
+      }
       return answer(schema.read(args, ''), { ...visit, person });
     },
   });

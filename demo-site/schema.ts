@@ -84,8 +84,9 @@ export function list<T>(item: Schema<T>): Schema<T[]> {
 export function record<S extends Shape>(shape: S): Schema<Values<S>> {
   return {
     read(value, place) {
-      if (!value || typeof value !== 'object' || (Array.isArray(value) && value.length))
+      if (!value || typeof value !== 'object' || (Array.isArray(value) && value.length)) {
         return refuse(place, 'a record expected', value);
+      }
       const given = new Map<string, unknown>(Object.entries(value));
       const result: Record<string, unknown> = {};
       for (const [name, schema] of Object.entries(shape)) {

@@ -10,8 +10,11 @@ export interface DemoSite {
   close(): Promise<void>;
 }
 
-/** Starts the demo site. Port 0 takes any free one. */
-export async function startDemoSite({ port = 0, host }: { port?: number; host?: string } = {}): Promise<DemoSite> {
+/**
+ * Starts the demo site. Port 0 takes any free one. Only this machine reaches it unless `host` says otherwise:
+ * whoever reaches its control address rules it.
+ */
+export async function startDemoSite({ port = 0, host = '127.0.0.1' } = {}): Promise<DemoSite> {
   const main = demoSiteMiddleware('default');
   const others = demoSiteMiddleware();
   const server = createServer((request, response) => {
@@ -35,9 +38,9 @@ export async function startDemoSite({ port = 0, host }: { port?: number; host?: 
 }
 
 if (import.meta.main) {
-  const { values } = parseArgs({ options: { port: { type: 'string', default: '8101' } } });
+  const { values } = parseArgs({ options: { port: { type: 'string', default: '8101' }, host: { type: 'string' } } });
   try {
-    const site = await startDemoSite({ port: Number(values.port) });
+    const site = await startDemoSite({ port: Number(values.port), host: values.host });
     console.log(`The demo site is ready: ${site.url}\nSign in as "student" or "teacher", password "${PASSWORD}".`);
     const end = () => void site.close();
     process.once('SIGINT', end).once('SIGTERM', end);

@@ -70,8 +70,9 @@ export async function answerRest(world: World, request: SiteRequest): Promise<Re
       tavlinwssettinglang,
       ...args
     } = form;
-    if (!world.settings.webServices)
+    if (!world.settings.webServices) {
       throw new SiteError('enablewsdescription', 'Web services must be enabled in Advanced features.');
+    }
     if (typeof wstoken !== 'string' || !wstoken) throw invalidToken();
     const person = world.accounts.personOf(wstoken);
     if (world.settings.maintenance && !person.manager) {

@@ -22,19 +22,21 @@ export function checkService(world: World, service: string): void {
   const { settings } = world;
   const offered =
     service === STANDARD_SERVICE ? settings.mobileService : service === EXTENSION_SERVICE && !!settings.extension;
-  if (!offered)
+  if (!offered) {
     throw new SiteError(
       'servicenotavailable',
       'Web service is not available. (It doesn’t exist or might be disabled.)',
     );
+  }
 }
 
 /** A token for a name and a password. */
 export function issueToken(world: World, request: SiteRequest): Reply {
   const { settings, accounts } = world;
   try {
-    if (!settings.webServices)
+    if (!settings.webServices) {
       throw new SiteError('enablewsdescription', 'Web services must be enabled in Advanced features.');
+    }
     checkHost(world, request);
     const form = { ...Object.fromEntries(request.query), ...readForm(request.body.toString()) } as Record<
       string,
@@ -47,8 +49,9 @@ export function issueToken(world: World, request: SiteRequest): Reply {
     if (settings.maintenance && !person.manager) {
       throw new SiteError('sitemaintenance', 'The site is undergoing maintenance and is currently not available');
     }
-    if (person.mustChangePassword)
+    if (person.mustChangePassword) {
       throw new SiteError('forcepasswordchangenotice', 'You must change your password to proceed.');
+    }
     const service = text.read(form.service, 'service');
     checkService(world, service);
     const { token, privateToken } = accounts.issueToken(person, service);

@@ -105,11 +105,13 @@ async function route(world: World, request: SiteRequest): Promise<Reply> {
     if (path === '/lib/ajax/service.php' || path === '/lib/ajax/service-nologin.php') return answerAjax(world, request);
     if (path === '/webservice/upload.php') return answerUpload(world, request);
     if (path === '/local/mobile/check.php') return checkExtension(world, request);
-    if (/^(\/webservice)?\/pluginfile\.php(\/|$)|^\/tokenpluginfile\.php\//.test(path))
+    if (/^(\/webservice)?\/pluginfile\.php(\/|$)|^\/tokenpluginfile\.php\//.test(path)) {
       return answerFile(world, request);
+    }
     return answerPage(world, request);
   });
-  if ('failure' in outcome)
+  if ('failure' in outcome) {
     return json({ error: outcome.failure.message, errortype: outcome.failure.errorcode, ...outcome.failure });
+  }
   return outcome.data ?? { ...page('Not found', '<p>There is no such page here.</p>'), status: 404 };
 }

@@ -28,16 +28,25 @@ function reader(
     return person;
   }
   const person = accounts.personOf(key);
-  if (!settings.downloads)
+  if (!settings.downloads) {
     throw new SiteError('enabledownloadfiles', 'Downloading files is not allowed by this web service');
+  }
   return person;
+}
+
+function decode(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
 }
 
 /** Sends a file of the site to who may read it. */
 export function answerFile(world: World, request: SiteRequest): Reply {
   const [, service, byKey, rest = ''] = ADDRESS.exec(request.path)!;
   const door = byKey ? 'key' : service ? 'token' : 'session';
-  let address = request.query.get('file') ?? decodeURIComponent(rest);
+  let address = request.query.get('file') ?? decode(rest);
   let key = request.query.get('token') ?? '';
   if (byKey) [, key, address] = /^\/([^/]*)(\/.*)?$/.exec(address)?.map((part) => part ?? '') ?? ['', '', ''];
   try {
@@ -95,11 +104,13 @@ export async function answerUpload(world: World, request: SiteRequest): Promise<
     return refuse('invalidrequest', 'The upload could not be read');
   }
   const person = world.accounts.personOf(String(form.get('token') ?? request.query.get('token') ?? ''));
-  if (!world.settings.uploads)
+  if (!world.settings.uploads) {
     return refuse('fileuploadsdisabled', 'Uploading files is not allowed by this web service');
+  }
   const area = String(form.get('filearea') ?? 'draft');
-  if (area !== 'draft' && area !== 'private')
+  if (area !== 'draft' && area !== 'private') {
     return refuse('invalidfilearea', 'File uploads can only be made to "private" or "draft"');
+  }
   const given = String(form.get('itemid') ?? '0');
   if (!/^\d+$/.test(given)) return refuse('invaliditemid', 'The item id must be a number');
   const itemId = area === 'private' ? 0 : Number(given) || world.newDraft();

@@ -103,8 +103,9 @@ defineOpen(
     }
     if (accounts.find(username)) refuse('username', 'This username already exists, choose another');
     if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email)) refuse('email', 'Invalid email address');
-    if (accounts.people.some((person) => person.email === email))
+    if (accounts.people.some((person) => person.email === email)) {
       refuse('email', 'This email address is already registered.');
+    }
     if (password.length < 6) refuse('password', 'Passwords must be at least 6 characters long.');
     if (warnings.length) return { success: false, warnings };
     const person = accounts.add({
@@ -135,8 +136,9 @@ defineOpen(
   (args, visit) => {
     const { accounts } = visit.world;
     const person = accounts.find(args.username);
-    if (!person || person.password !== args.password)
+    if (!person || person.password !== args.password) {
       throw new SiteError('invalidlogin', 'Invalid login, please try again');
+    }
     if (person.confirmed) throw new SiteError('alreadyconfirmed', 'Registration has already been confirmed');
     accounts.mailConfirmation(person, visit.root, args.redirect);
     return { status: true, warnings: [] };
@@ -163,10 +165,11 @@ defineOpen(
     const person: Person | undefined = email
       ? accounts.people.find((one) => one.email === email)
       : accounts.find(username);
-    if (!person)
+    if (!person) {
       return email
         ? wrong('email', 'The email address was not found in the database')
         : wrong('username', 'The username was not found in the database');
+    }
     accounts.mailReset(person, visit.root);
     return {
       status: 'emailresetconfirmsent',

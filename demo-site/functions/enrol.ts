@@ -45,8 +45,9 @@ function courseOf({ world }: Call, type: 'self' | 'guest', instanceId: number): 
 
 define('core_enrol_get_course_enrolment_methods', { courseid: int }, ({ courseid }, { world, person }) => {
   const course = world.school.course(courseid);
-  if (!course.visible && !world.school.teaches(person, course))
+  if (!course.visible && !world.school.teaches(person, course)) {
     throw new SiteError('coursehidden', 'This course is currently unavailable to students');
+  }
   return methods(course);
 });
 
@@ -69,8 +70,9 @@ define(
     const { world, person } = call;
     const course = instanceid ? courseOf(call, 'self', instanceid) : world.school.course(courseid);
     const { selfEnrolment } = course;
-    if (course.id !== courseid || !selfEnrolment)
+    if (course.id !== courseid || !selfEnrolment) {
       throw new SiteError('canntenrol', 'Enrolment is disabled or inactive');
+    }
     const refuse = (warningcode: string, message: string) => ({
       status: false,
       warnings: [{ item: 'instance', itemid: waysIn.self(course), warningcode, message }],

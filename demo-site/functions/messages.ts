@@ -187,8 +187,9 @@ define(
       try {
         checkLength(body);
         const other = known(call, touserid);
-        if (!state.mayWrite(call.person, other))
+        if (!state.mayWrite(call.person, other)) {
           throw new SiteError('usercantbemessaged', `You can’t message ${fullName(other)}`);
+        }
         const conversation = state.betweenOrNew(call.person.id, touserid);
         const message = state.say(conversation, call.person, asHtml(body, textformat));
         return { msgid: message.id, conversationid: conversation.id, ...messageRecord(message), ...common };
@@ -231,8 +232,9 @@ define(
   ({ userid, conversationids }, call) => {
     own(call, userid);
     for (const id of conversationids) {
-      for (const message of conversations(call.world).open(call.person, id).messages)
+      for (const message of conversations(call.world).open(call.person, id).messages) {
         message.deletedFor.add(call.person.id);
+      }
     }
     return null;
   },

@@ -96,8 +96,9 @@ define(
         lang: request.settinglang || call.lang,
       };
       const outcome = await attempt(() => {
-        if (request.function === 'tool_mobile_call_external_functions')
+        if (request.function === 'tool_mobile_call_external_functions') {
           throw new SiteError('invalidparameter', 'A batch can’t hold a batch');
+        }
         return callFunction(visit, '', request.function, JSON.parse(request.arguments));
       });
       responses.push(

@@ -164,8 +164,9 @@ define(
     const person = world.accountSeenBy(call.person, userid);
     const place = { contextId: context.person(person.id), component: 'user' };
     const [picture] = world.files.list({ ...place, area: 'draft', itemId: draftitemid });
-    if (!remove && !picture?.type.startsWith('image/'))
+    if (!remove && !picture?.type.startsWith('image/')) {
       return { success: false, profileimageurl: pictureUrl(call, person), warnings: [] };
+    }
     for (const old of world.files.list({ ...place, area: 'icon' })) world.files.remove(old);
     person.hasPicture = !remove;
     if (!remove) {

@@ -21,7 +21,9 @@ export function visited(world: World, person: Person, place: Course | Activity):
   if ('courseId' in place) {
     visits(world).set(`${person.id} activity ${place.id}`, world.now());
     visits(world).set(`${person.id} course ${place.courseId}`, world.now());
-  } else visits(world).set(`${person.id} course ${place.id}`, world.now());
+  } else {
+    visits(world).set(`${person.id} course ${place.id}`, world.now());
+  }
 }
 
 export function lastVisit(world: World, person: Person, course: Course): number {

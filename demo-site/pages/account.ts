@@ -35,10 +35,13 @@ function changePassword(visit: PageVisit): Reply {
   let problem = '';
   if (visit.posted) {
     const next = visit.value('new');
-    if (visit.value('current') !== person.password) problem = 'The current password is wrong.';
-    else if (next.length < 6) problem = 'Passwords must be at least 6 characters long.';
-    else if (next === person.password) problem = 'The new password must be different from the current one.';
-    else {
+    if (visit.value('current') !== person.password) {
+      problem = 'The current password is wrong.';
+    } else if (next.length < 6) {
+      problem = 'Passwords must be at least 6 characters long.';
+    } else if (next === person.password) {
+      problem = 'The new password must be different from the current one.';
+    } else {
       person.password = next;
       person.mustChangePassword = false;
       return page('Password changed', '<p>You can go back to the app.</p>');
@@ -68,8 +71,9 @@ function forgotPassword(visit: PageVisit): Reply {
   if (token) {
     const person = accounts.personOfMail(token);
     if (!person) return page('Forgotten password', '<p>This link has been used or is too old.</p>');
-    if (!visit.posted)
+    if (!visit.posted) {
       return form('Choose a new password', [{ name: 'new', label: 'New password', type: 'password' }], 'Save');
+    }
     accounts.useMail(token);
     person.password = visit.value('new');
     return page('Password changed', '<p>You can sign in with it now.</p>');

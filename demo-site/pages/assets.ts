@@ -20,8 +20,9 @@ function svg(colour: string, shape: string): Reply {
 function themeImage({ request }: PageVisit): Reply {
   const [, , , , component = '', , ...name] = request.path.split('/');
   const icon = name.join('/');
-  if (/^u\/f[123]$/.test(icon))
+  if (/^u\/f[123]$/.test(icon)) {
     return { headers: { 'content-type': 'image/png' }, body: portrait(0, icon === 'u/f2' ? 35 : 100) };
+  }
   const letter = escapeHtml((component.replace(/^mod_/, '')[0] ?? 'x').toUpperCase());
   const hue = [...(component + icon)].reduce((sum, sign) => sum + sign.charCodeAt(0) * 7, 0) % 360;
   const text = `<text x="12" y="17" font-size="13" text-anchor="middle" fill="#fff" font-family="sans-serif">${letter}</text>`;
@@ -76,8 +77,9 @@ export function answerFree(visit: PageVisit): Reply | undefined {
   if (/^\/avatar\/[0-9a-f]{32}$/.test(path)) {
     return { headers: { 'content-type': 'image/png' }, body: portrait(Number.parseInt(path.slice(8, 12), 16)) };
   }
-  if (path.startsWith('/docs/'))
+  if (path.startsWith('/docs/')) {
     return page('Help', `<p>About “${escapeHtml(decodeURIComponent(path.slice(6)))}”.</p>`);
+  }
   if (path.startsWith('/embed/')) return page('Video', `<p>${escapeHtml(path.slice(7))}</p>`);
   if (/^\/pictures\/\d+\.png$/.test(path)) {
     return { headers: { 'content-type': 'image/png' }, body: landscape(Number.parseInt(path.slice(10), 10)) };
