@@ -52,8 +52,8 @@ async function compareStarts(chrome: Browser, subject: string, reference: string
       const window = await context.newPage();
       await window.goto(url, { waitUntil: 'commit' });
       await window.waitForFunction(() => {
-        const shown = document.querySelector('.ion-page:not(.ion-page-invisible) ion-content');
-        return !!shown?.textContent?.trim();
+        const pages = [...document.querySelectorAll<HTMLElement>('ion-router-outlet > .ion-page')];
+        return pages.some((shown) => !shown.classList.contains('ion-page-invisible') && shown.innerText.trim());
       });
       if (round >= 2) {
         times[url].push(await window.evaluate(() => performance.now()));
