@@ -14,6 +14,7 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   'empty-box': () => import('./examples/empty-box').then((m) => m.EmptyBoxExample),
   forms: () => import('./examples/forms').then((m) => m.FormsExample),
   'download-refresh': () => import('./examples/download-refresh').then((m) => m.DownloadRefreshExample),
+  frames: () => import('./examples/frames').then((m) => m.FramesExample),
   'infinite-loading': () => import('./examples/infinite-loading').then((m) => m.InfiniteLoadingExample),
   numbers: () => import('./examples/numbers').then((m) => m.NumbersExample),
   'search-box': () => import('./examples/search-box').then((m) => m.SearchBoxExample),

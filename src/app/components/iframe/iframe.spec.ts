@@ -1,0 +1,80 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CoreRecaptchaComponent } from '@/components/recaptcha/recaptcha';
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { CoreIframeComponent } from './iframe';
+
+describe('A frame', () => {
+  setUpClient();
+
+  const frameOf = ({ nativeElement }: ComponentFixture<unknown>): HTMLIFrameElement | null =>
+    nativeElement.querySelector('iframe');
+
+  function show(inputs: Record<string, unknown>): ComponentFixture<CoreIframeComponent> {
+    const fixture = TestBed.createComponent(CoreIframeComponent);
+    Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+    document.body.append(fixture.nativeElement);
+    return fixture;
+  }
+
+  it('shows one page after the other', async () => {
+    const site = demoSite();
+    const fixture = show({ src: `${site.url}/frames/inner.html`, iframeHeight: 300 });
+    const loads: (string | undefined)[] = [];
+    fixture.componentInstance.loaded.subscribe((frame) => loads.push(frame.contentDocument?.title));
+
+    await vi.waitFor(() => expect(loads).toEqual(['The inner frame']));
+    await fixture.whenStable();
+    expect(fixture.nativeElement.querySelector('ion-spinner')).toBeNull();
+    expect(frameOf(fixture)?.getBoundingClientRect().height).toBe(300);
+
+    fixture.componentRef.setInput('src', `${site.url}/frames/outer.html`);
+    await vi.waitFor(() => expect(loads).toEqual(['The inner frame', 'A page in a frame']));
+  });
+
+  it('plays a video of the video service from its own page', async () => {
+    const fixture = show({ src: 'https://www.youtube.com/watch?v=abcdefghijk&t=1h2m3s', allowFullscreen: '1' });
+    await vi.waitFor(() => expect(frameOf(fixture)?.src).toMatch(/\/embed\/abcdefghijk\?start=3723$/));
+    expect(frameOf(fixture)?.hasAttribute('allowfullscreen')).toBe(true);
+  });
+
+  it.each(['javascript:parent.stolen = 1', 'data:text/html,<script>parent.stolen = 1</script>', ''])(
+    'never shows "%s"',
+    async (src) => {
+      const fixture = show({ src });
+      await fixture.whenStable();
+      expect(frameOf(fixture)).toBeNull();
+    },
+  );
+});
+
+describe('The question whether one is a person', () => {
+  setUpClient();
+
+  it('writes the answer of the site into the record of the caller', async () => {
+    const model = { recaptcharesponse: '' };
+    const fixture = TestBed.createComponent(CoreRecaptchaComponent);
+    document.body.append(fixture.nativeElement);
+    for (const [name, value] of Object.entries({ model, publicKey: 'key', siteUrl: `${demoSite().url}/` })) {
+      fixture.componentRef.setInput(name, value);
+    }
+    await fixture.whenStable();
+
+    fixture.nativeElement.querySelector('ion-button').click();
+    const challenge = await vi.waitFor(() => {
+      const page = document.querySelector<HTMLIFrameElement>('ion-modal iframe')?.contentDocument;
+      expect(page?.querySelectorAll('button')).toHaveLength(2);
+      expect(page?.defaultView).toHaveProperty('recaptchacallback');
+      return page as Document;
+    }, 5000);
+    const [person, expire] = challenge.querySelectorAll('button');
+
+    // A page that isn't the challenge has no say.
+    window.postMessage({ environment: 'radudiduz', context: 'recaptcha', action: 'callback', value: 'forged' }, '*');
+    expire.click();
+    person.click();
+    await vi.waitFor(() => expect(model.recaptcharesponse).toBe('a-person'));
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toContain('Answered');
+  });
+});

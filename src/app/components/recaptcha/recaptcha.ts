@@ -1,0 +1,49 @@
+import { Component, input, linkedSignal, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLang, CoreSites } from '@/singletons/companions';
+import { concatenatePaths } from '@/singletons/paths';
+import { ModalController } from '@/singletons/platform';
+import type { CoreRecaptchaResult } from './recaptcha-modal';
+
+/** Lets the user prove to a site to be a person, and writes the site's answer into a field of the caller's record. */
+@Component({
+  selector: 'core-recaptcha',
+  imports: [IonButton, TranslatePipe],
+  templateUrl: 'recaptcha.html',
+  styleUrl: 'recaptcha.css',
+})
+export class CoreRecaptchaComponent {
+  readonly model = input<object>();
+  /** Without the site's key there is nothing to prove. */
+  readonly publicKey = input<string>();
+  readonly modelValueName = input('recaptcharesponse');
+  /** By default the current site. */
+  readonly givenSiteUrl = input<string>(undefined, { alias: 'siteUrl' });
+
+  protected readonly siteUrl = linkedSignal(
+    () => this.givenSiteUrl() ?? CoreSites.instance.getCurrentSite()?.getURL() ?? '',
+  );
+  protected readonly answer = linkedSignal(() => (this.model() as Record<string, unknown>)?.[this.modelValueName()]);
+  protected readonly expired = signal(false);
+
+  protected async answerRecaptcha(): Promise<void> {
+    const language = await CoreLang.instance.getCurrentLanguage();
+    const recaptchaUrl = concatenatePaths(this.siteUrl(), `webservice/recaptcha.php?lang=${language}`);
+    const { CoreRecaptchaModalComponent } = await import('./recaptcha-modal');
+    const modal = await ModalController.instance.create({
+      component: CoreRecaptchaModalComponent,
+      componentProps: { recaptchaUrl },
+      cssClass: 'core-modal-fullscreen',
+    });
+    await modal.present();
+
+    // Closed by the device's own way back, it has no result.
+    const { data: result } = await modal.onWillDismiss<CoreRecaptchaResult>();
+    if (result) {
+      this.expired.set(result.expired);
+      Object.assign(this.model() ?? {}, { [this.modelValueName()]: result.value });
+      this.answer.set(result.value);
+    }
+  }
+}
