@@ -4,8 +4,10 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
 import { filter, first } from 'rxjs';
-import { CoreLoginHelperProvider, CoreLoginSessionExpiredData } from '@/core/login/services/login-helper';
+import { CoreCustomURLSchemesProvider } from '@/core/login/services/custom-url-schemes';
+import { CoreLoginHelperProvider, CoreLoginSessionExpiredData } from '@/core/login/services/helper';
 import { CoreLangProvider } from '@/services/lang';
+import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { SplashScreen } from '@/singletons/platform';
 
@@ -16,6 +18,7 @@ import { SplashScreen } from '@/singletons/platform';
   template: '<ion-app><ion-router-outlet /></ion-app>',
 })
 export class AppComponent implements OnInit {
+  private readonly customURLSchemes = inject(CoreCustomURLSchemesProvider);
   private readonly langProvider = inject(CoreLangProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly navController = inject(NavController);
@@ -46,5 +49,13 @@ export class AppComponent implements OnInit {
     CoreEvents.on<{ siteId: string }>(CoreEvents.SITE_POLICY_NOT_AGREED, ({ siteId }) => {
       this.loginHelper.sitePolicyNotAgreed(siteId);
     });
+
+    // The texts that the site's administrators defined come with its settings.
+    CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.SITE_UPDATED], () => {
+      const strings = CoreSites.instance.getCurrentSite()?.getStoredConfig('tool_mobile_customlangstrings');
+      this.langProvider.loadCustomStrings(strings);
+    });
+
+    this.customURLSchemes.listen();
   }
 }

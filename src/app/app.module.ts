@@ -8,7 +8,7 @@ import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
-import { CoreFile, CoreInit, CoreMimetypeUtils, CoreUpdateManager } from '@/singletons/companions';
+import { CoreFile, CoreInit, CoreMimetypeUtils, CoreSites, CoreUpdateManager } from '@/singletons/companions';
 import { resolveIconsByName } from '@/singletons/icons';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
@@ -53,6 +53,11 @@ export class AppModule implements DoBootstrap {
       name: 'CoreFileTypes',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
       load: () => CoreMimetypeUtils.instance.ready,
+    });
+    init.registerProcess({
+      name: 'CoreRestoreSession',
+      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
+      load: () => CoreSites.instance.restoreSession(),
     });
     init.registerProcess({
       name: 'CoreClearTmpFolder',

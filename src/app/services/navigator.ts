@@ -44,14 +44,18 @@ export class CoreNavigatorProvider {
   /** Opens a page over the current one. Gives false if something held the user back. */
   async push(name: string, params: CorePageParams = {}, options: CoreNavigationOptions = {}): Promise<boolean> {
     const { path, query, records } = this.addressOf(name, params);
-    const extras = {
-      queryParams: query,
-      state: Object.keys(records).length ? { records } : undefined,
-      animated: options.animated,
-    };
-    return options.root
-      ? this.navController.navigateRoot(path, extras)
-      : this.navController.navigateForward(path, extras);
+    return this.open(path, query, records, options);
+  }
+
+  /** Opens a page that has one place only by its route, over the current one. */
+  async openPath(path: string, params: CorePageParams = {}, options: CoreNavigationOptions = {}): Promise<boolean> {
+    const { query, records } = splitParams(params);
+    return this.open(path, query, records, options);
+  }
+
+  /** The same, leaving no way back to the pages below. */
+  async openRoot(path: string, params?: CorePageParams, options?: CoreNavigationOptions): Promise<boolean> {
+    return this.openPath(path, params, { ...options, root: true });
   }
 
   /** Goes back to the page below. */
@@ -82,17 +86,35 @@ export class CoreNavigatorProvider {
       return encodeURIComponent(value);
     });
 
-    const entries = Array.from(rest);
     return {
       path: path.startsWith('/') ? path : `${this.currentTab()}/${path}`,
-      query: Object.fromEntries(entries.filter(([, value]) => isPlain(value))),
-      records: Object.fromEntries(entries.filter(([, value]) => !isPlain(value))),
+      ...splitParams(Object.fromEntries(rest)),
     };
+  }
+
+  private open(path: string, query: Params, records: Params, options: CoreNavigationOptions): Promise<boolean> {
+    const extras = {
+      queryParams: query,
+      state: Object.keys(records).length ? { records } : undefined,
+      animated: options.animated,
+    };
+    return options.root
+      ? this.navController.navigateRoot(path, extras)
+      : this.navController.navigateForward(path, extras);
   }
 
   private currentTab(): string {
     return `/${this.router.url.split(/[/?#]/)[1] ?? ''}`;
   }
+}
+
+/** Plain values stand in the address, records beside it. What has no value is left out. */
+function splitParams(params: CorePageParams): { query: Params; records: Params } {
+  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null);
+  return {
+    query: Object.fromEntries(given.filter(([, value]) => isPlain(value))),
+    records: Object.fromEntries(given.filter(([, value]) => !isPlain(value))),
+  };
 }
 
 function isPlain(value: unknown): value is PlainValue {

@@ -1,11 +1,24 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, Routes } from '@angular/router';
 
-/** The screens before the main menu. Their parameters travel in the query. */
+/** The screens before the main menu. Their parameters are read with `injectPageParams`. */
 const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'init' },
   { path: 'init', loadComponent: () => import('./pages/init/init').then((m) => m.CoreLoginInitPage) },
+  { path: 'site', loadComponent: () => import('./pages/site/site').then((m) => m.CoreLoginSitePage) },
+  {
+    path: 'credentials',
+    loadComponent: () => import('./pages/credentials/credentials').then((m) => m.CoreLoginCredentialsPage),
+  },
   { path: 'sites', loadComponent: () => import('./pages/sites/sites').then((m) => m.CoreLoginSitesPage) },
+  {
+    path: 'reconnect',
+    loadComponent: () => import('./pages/reconnect/reconnect').then((m) => m.CoreLoginReconnectPage),
+  },
+  {
+    path: 'choose-site',
+    loadComponent: () => import('./pages/choose-site/choose-site').then((m) => m.CoreContentLinksChooseSitePage),
+  },
 ];
 
 @NgModule({ imports: [RouterModule.forChild(routes)] })

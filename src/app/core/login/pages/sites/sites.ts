@@ -1,21 +1,135 @@
-import { Component } from '@angular/core';
+import { Component, OnInit, inject, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFabDirective } from '@/directives/fab';
+import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import type { CoreSiteListEntry } from '@/services/sites';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
+import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
-/** The stored sites. */
+interface SiteRow extends CoreSiteListEntry {
+  /** New notifications; 0 shows nothing. */
+  badge: number;
+}
+
+/** The accounts on this device. */
 @Component({
   selector: 'page-core-login-sites',
-  imports: [IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
-  template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-title>{{ 'core.login.sites' | translate }}</ion-title>
-      </ion-toolbar>
-    </ion-header>
-    <ion-content />
-  `,
+  imports: [
+    CoreFabDirective,
+    CoreFaIconDirective,
+    CoreFallbackImageDirective,
+    CoreNoTagsPipe,
+    IonAvatar,
+    IonBackButton,
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './sites.html',
+  styleUrl: './sites.css',
 })
-export class CoreLoginSitesPage {}
+export class CoreLoginSitesPage implements OnInit {
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly logger = CoreLogger.getInstance('CoreLoginSitesPage');
+
+  protected readonly sites = signal<SiteRow[]>([]);
+  protected readonly showDelete = signal(false);
+
+  async ngOnInit(): Promise<void> {
+    const sites = await CoreUtils.instance.ignoreErrors(CoreSites.instance.getSortedSites());
+    if (!sites?.length) {
+      await this.loginHelper.goToAddSite(true);
+      return;
+    }
+
+    this.sites.set(
+      sites.map((site) => ({
+        ...site,
+        siteUrl: site.siteUrl.replace(/^https?:\/\//, ''),
+        badge: this.loginHelper.getSiteCounter(site.id),
+      })),
+    );
+  }
+
+  /** Opens a site. */
+  protected async login(siteId: string): Promise<void> {
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      // False: the user must sign in again, and is led there.
+      if (await CoreSites.instance.loadSite(siteId)) {
+        await this.loginHelper.goToSiteInitialPage();
+      }
+    } catch (error) {
+      this.logger.error(`Error loading site ${siteId}`, error);
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'Error loading site.');
+    } finally {
+      await loading.dismiss();
+    }
+  }
+
+  protected add(): void {
+    void this.loginHelper.goToAddSite(false, true);
+  }
+
+  protected openSettings(): void {
+    void CoreNavigator.instance.openPath('/settings');
+  }
+
+  protected toggleDelete(): void {
+    this.showDelete.update((shown) => !shown);
+  }
+
+  protected async deleteSite(event: Event, site: SiteRow): Promise<void> {
+    // The row below would open the site.
+    event.stopPropagation();
+
+    try {
+      const sitename = CoreTextUtils.instance.cleanTags(site.siteName ?? '', true);
+      await CoreDomUtils.instance.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
+    } catch {
+      return;
+    }
+
+    try {
+      await CoreSites.instance.deleteSite(site.id);
+      this.sites.update((sites) => sites.filter(({ id }) => id !== site.id));
+      this.showDelete.set(false);
+
+      if (!(await CoreSites.instance.hasSites())) {
+        await this.loginHelper.goToAddSite(true, true);
+      }
+    } catch (error) {
+      this.logger.error(`Error deleting site ${site.id}`, error);
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.login.errordeletesite', true);
+    }
+  }
+}

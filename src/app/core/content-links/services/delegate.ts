@@ -1,0 +1,90 @@
+import { Injectable } from '@angular/core';
+import { CoreSites, CoreUrlUtils } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
+import { makeSingleton } from '@/singletons/singleton';
+
+/** Something that the client can do with an address of a site. */
+export interface CoreContentLinksAction {
+  /** The key of its label; "core.view" by default. */
+  message?: string;
+  icon?: string;
+  /** The accounts in which it works; by default all those to which the address belongs. */
+  sites?: string[];
+  /** Does it, in the given account or else in the current one. */
+  action(siteId?: string): void | Promise<void>;
+}
+
+/** Opens a kind of address inside the client: a forum discussion, a course, a profile. */
+export interface CoreContentLinksHandler {
+  name: string;
+  /** Higher is asked first; 0 by default. */
+  priority?: number;
+  handles(url: string): boolean;
+  /** Whether it works for an account. Asked for each account to which the address belongs. */
+  isEnabled(siteId: string, url: string, params: Record<string, string>, courseId?: number): boolean | Promise<boolean>;
+  getActions(
+    siteIds: string[],
+    url: string,
+    params: Record<string, string>,
+    courseId?: number,
+    data?: unknown,
+  ): CoreContentLinksAction[] | Promise<CoreContentLinksAction[]>;
+}
+
+/** The registry of those who open addresses of sites inside the client. */
+@Injectable({ providedIn: 'root' })
+export class CoreContentLinksDelegate {
+  protected readonly handlers = new Map<string, CoreContentLinksHandler>();
+  private readonly logger = CoreLogger.getInstance('CoreContentLinksDelegate');
+
+  /** False when the name is taken; the first handler stays. */
+  registerHandler(handler: CoreContentLinksHandler): boolean {
+    if (this.handlers.has(handler.name)) {
+      this.logger.log(`Handler '${handler.name}' already registered`);
+      return false;
+    }
+    this.handlers.set(handler.name, handler);
+    return true;
+  }
+
+  /** What can be done with an address, best first, in the accounts to which it belongs. */
+  async getActionsFor(
+    url: string,
+    courseId?: number,
+    username?: string,
+    data?: unknown,
+  ): Promise<Required<Pick<CoreContentLinksAction, 'sites' | 'action' | 'message' | 'icon'>>[]> {
+    const siteIds = url ? await CoreSites.instance.getSiteIdsFromUrl(url, true, username) : [];
+    if (!siteIds.length) {
+      return [];
+    }
+
+    const params = CoreUrlUtils.instance.extractUrlParams(url);
+    const handlers = [...this.handlers.values()]
+      .filter((handler) => handler.handles(url))
+      .sort((first, second) => (second.priority ?? 0) - (first.priority ?? 0));
+
+    const found = await Promise.all(
+      handlers.map(async (handler) => {
+        try {
+          const enabled = await Promise.all(siteIds.map((id) => handler.isEnabled(id, url, params, courseId)));
+          const sites = siteIds.filter((_, index) => enabled[index]);
+          const actions = sites.length ? await handler.getActions(sites, url, params, courseId, data) : [];
+          return actions.map((action) => ({
+            message: action.message ?? 'core.view',
+            icon: action.icon ?? 'fas-eye',
+            sites: action.sites ?? sites,
+            action: (siteId?: string) => action.action(siteId),
+          }));
+        } catch (error) {
+          // The others may still know what to do.
+          this.logger.error(`Handler '${handler.name}' failed`, error);
+          return [];
+        }
+      }),
+    );
+    return found.flat();
+  }
+}
+
+export class CoreContentLinks extends makeSingleton(CoreContentLinksDelegate) {}

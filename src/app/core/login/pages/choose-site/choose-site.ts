@@ -1,0 +1,86 @@
+import { Component, OnInit, inject, input, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
+import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import type { CoreSiteListEntry } from '@/services/sites';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+
+/** Asks which account opens an address that belongs to several. */
+@Component({
+  selector: 'page-core-content-links-choose-site',
+  imports: [
+    CoreFallbackImageDirective,
+    CoreNoTagsPipe,
+    CoreLoadingComponent,
+    IonAvatar,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './choose-site.html',
+})
+export class CoreContentLinksChooseSitePage implements OnInit {
+  private readonly contentLinks = inject(CoreContentLinksHelperProvider);
+
+  readonly url = input('');
+  protected readonly sites = signal<CoreSiteListEntry[]>([]);
+  protected readonly loaded = signal(false);
+
+  async ngOnInit(): Promise<void> {
+    try {
+      const siteIds = await CoreSites.instance.getSiteIdsFromUrl(this.url());
+      this.sites.set(siteIds.length ? await CoreSites.instance.getSortedSites(siteIds) : []);
+      if (!siteIds.length) {
+        this.leave('core.contentlinks.errornosites');
+      }
+    } catch (error) {
+      this.leave('core.contentlinks.errornosites', error);
+    } finally {
+      this.loaded.set(true);
+    }
+  }
+
+  /** Opens the address in an account. */
+  protected async siteClicked(siteId: string): Promise<void> {
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      if (!(await this.contentLinks.openInSite(this.url(), siteId))) {
+        this.leave('core.contentlinks.errornoactions');
+      }
+    } catch (error) {
+      this.leave('core.contentlinks.errornoactions', error);
+    } finally {
+      await loading.dismiss();
+    }
+  }
+
+  protected cancel(): void {
+    CoreNavigator.instance.back();
+  }
+
+  private leave(message: string, error?: unknown): void {
+    void CoreDomUtils.instance.showErrorModalDefault(error, message, true);
+    this.cancel();
+  }
+}

@@ -1,0 +1,201 @@
+import type { CoreSite } from '@/classes/site';
+import type { CoreSiteIdentityProvider } from '@/classes/site/types';
+import type { CoreSiteCheckResult } from '@/services/sites';
+import type { CorePageParams } from '@/services/navigator';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreLogger } from '@/singletons/logger';
+import { Translate } from '@/singletons/platform';
+import { getProviderId, getValidIdentityProviders } from './rules';
+import { isSSOLoginNeeded, openBrowserForOAuthLogin, openBrowserForSSOLogin, shouldShowSSOConfirm } from './sso';
+
+/** How long after the user's return the token of a sign-on may arrive, in ms. */
+const TOKEN_MARGIN = 1000;
+
+/** What a session-expired event says. */
+export interface CoreLoginSessionExpiredData {
+  siteId?: string;
+  /** The page to open after signing in again, and its parameters. */
+  pageName?: string;
+  params?: CorePageParams;
+}
+
+/** Leads users whose session ended back into their account. Each reaction happens once at a time. */
+export class LoginSession {
+  protected isSSOConfirmShown = false;
+  protected isOpeningReconnect = false;
+  protected isOpenEditAlertShown = false;
+  /** A browser was opened, and the user hasn't come back yet. */
+  protected waitingForBrowser = false;
+
+  /** Ends when the latest reaction to an expired session has ended. */
+  reaction: Promise<void> = Promise.resolve();
+
+  private readonly logger = CoreLogger.getInstance('CoreLoginHelper');
+
+  constructor() {
+    CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.LOGOUT], () => (this.waitingForBrowser = false));
+    CoreEvents.on(CoreEvents.IAB_EXIT, () => this.userIsBack());
+    // In a browser build the other page is a tab or a window of its own. On a device it is another app.
+    window.addEventListener('focus', () => this.userIsBack());
+    document.addEventListener('visibilitychange', () => {
+      if (document.visibilityState === 'visible') {
+        this.userIsBack();
+      }
+    });
+  }
+
+  sessionExpired(data: CoreLoginSessionExpiredData = {}): Promise<void> {
+    this.reaction = this.react(data);
+    return this.reaction;
+  }
+
+  /** Signs out a user who had to sign in again and left without doing so. */
+  checkLogout(): void {
+    if (
+      !CoreApp.instance.isSSOAuthenticationOngoing() &&
+      CoreSites.instance.getCurrentSite()?.isLoggedOut() &&
+      CoreApp.instance.getCurrentPage() === '/login/reconnect'
+    ) {
+      void CoreSites.instance.logout();
+    }
+  }
+
+  /** Opens a page of the current site in the browser inside the app, where the user changes something. */
+  async openInAppForEdit(siteId: string, path: string, alertMessage?: string, invalidateCache = false): Promise<void> {
+    const site = CoreSites.instance.getCurrentSite();
+    const siteUrl = site?.getURL();
+    if (!siteId || !site || !siteUrl || siteId !== site.getId()) {
+      return;
+    }
+    if (this.isOpenEditAlertShown || this.waitingForBrowser) {
+      return;
+    }
+
+    this.isOpenEditAlertShown = true;
+    try {
+      if (invalidateCache) {
+        void CoreUtils.instance.ignoreErrors(site.invalidateWsCache());
+      }
+      const notice = alertMessage && `${translate(alertMessage)}<br>${translate('core.redirectingtosite')}`;
+      await site.openInAppWithAutoLogin(siteUrl + path, undefined, notice);
+      this.waitingForBrowser = true;
+    } finally {
+      this.isOpenEditAlertShown = false;
+    }
+  }
+
+  private async react(data: CoreLoginSessionExpiredData): Promise<void> {
+    // Taken before the first wait: whoever raised the event may leave the site right afterwards.
+    const site = CoreSites.instance.getCurrentSite();
+    const siteUrl = site?.getURL();
+    if (!site || !siteUrl || (data.siteId && data.siteId !== site.getId())) {
+      return;
+    }
+
+    try {
+      const result = await CoreSites.instance.checkSite(siteUrl);
+      if (result.warning) {
+        void CoreDomUtils.instance.showErrorModal(result.warning, true, 4000);
+      }
+
+      const provider = site.isOAuth() ? findProvider(site, result) : undefined;
+      if (isSSOLoginNeeded(result.code)) {
+        await this.offerBrowser(site, shouldShowSSOConfirm(result.code), () =>
+          openBrowserForSSOLogin(
+            result.siteUrl,
+            result.code,
+            result.service,
+            result.config?.launchurl,
+            data.pageName,
+            data.params,
+          ),
+        );
+      } else if (provider) {
+        await this.offerBrowser(site, true, () => {
+          // The new sign-on starts clean.
+          CoreSites.instance.unsetCurrentSite();
+          const launchUrl = result.config?.launchurl;
+          if (!openBrowserForOAuthLogin(siteUrl, provider, launchUrl, data.pageName, data.params)) {
+            throw new Error('The identity provider cannot be used');
+          }
+        });
+      } else {
+        await this.openReconnect(site, data);
+      }
+    } catch (error) {
+      // Otherwise the user goes on with what is on the device. The next request that fails comes back here.
+      if (site.isLoggedOut()) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.networkerrormsg', true);
+        await CoreSites.instance.logout();
+      }
+    }
+  }
+
+  /** Offers to sign in through a browser. Refusing ends the session. */
+  private async offerBrowser(site: CoreSite, ask: boolean, open: () => void): Promise<void> {
+    if (CoreApp.instance.isSSOAuthenticationOngoing() || this.isSSOConfirmShown || this.waitingForBrowser) {
+      return;
+    }
+
+    this.isSSOConfirmShown = true;
+    try {
+      if (ask) {
+        const key = site.isLoggedOut() ? 'loggedoutssodescription' : 'reconnectssodescription';
+        await CoreDomUtils.instance.showConfirm(translate(`core.login.${key}`));
+      }
+      this.waitingForBrowser = true;
+      open();
+    } catch (error) {
+      this.logger.debug('No sign-on in a browser', error);
+      await CoreSites.instance.logout();
+    } finally {
+      this.isSSOConfirmShown = false;
+    }
+  }
+
+  private async openReconnect(site: CoreSite, data: CoreLoginSessionExpiredData): Promise<void> {
+    if (!site.getInfo()?.username || this.isOpeningReconnect) {
+      return;
+    }
+    if (CoreApp.instance.getCurrentPage() === '/login/reconnect') {
+      return;
+    }
+
+    this.isOpeningReconnect = true;
+    const { siteId, pageName, params } = data;
+    await CoreUtils.instance.ignoreErrors(
+      CoreNavigator.instance.openRoot('/login/reconnect', { siteId, pageName, pageParams: params }),
+    );
+    this.isOpeningReconnect = false;
+  }
+
+  /** The user comes back from a browser, with a new token or without. */
+  private userIsBack(): void {
+    if (!this.waitingForBrowser) {
+      return;
+    }
+    this.waitingForBrowser = false;
+
+    // A token may arrive a moment later.
+    setTimeout(() => {
+      if (CoreApp.instance.isSSOAuthenticationOngoing()) {
+        return;
+      }
+      if (CoreSites.instance.getCurrentSite()) {
+        this.checkLogout();
+      } else {
+        // The site was forgotten for the new sign-on. Without one, a main menu without a site would be left.
+        void CoreSites.instance.logout();
+      }
+    }, TOKEN_MARGIN);
+  }
+}
+
+function findProvider(site: CoreSite, result: CoreSiteCheckResult): CoreSiteIdentityProvider | undefined {
+  return getValidIdentityProviders(result.config).find(({ url }) => Number(getProviderId(url)) === site.getOAuthId());
+}
+
+function translate(key: string): string {
+  return Translate.instance.instant(key) as string;
+}
