@@ -5,11 +5,14 @@ import { CoreSites, CoreUtils } from '@/singletons/companions';
 
 interface Sites {
   getSite(siteId?: string): Promise<CoreSite>;
+  getCurrentSite(): CoreSite | undefined;
   getCurrentSiteId(): string;
 }
 
 interface FileUtils {
   getMimeTypeFromUrl(url: string): Promise<string>;
+  openFile(path: string): Promise<void>;
+  openOnlineFile(url: string): Promise<void>;
 }
 
 export const sites = (): Sites => CoreSites.instance as unknown as Sites;
