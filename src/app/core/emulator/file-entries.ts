@@ -10,6 +10,7 @@ import { fileError, isFileError, withFileErrors } from './file-errors';
 
 /** The piece size of all writes: a large file is never in memory as a whole. */
 const CHUNK_SIZE = 1024 * 1024;
+const SMALL_SIZE = 64 * 1024;
 
 interface CreateFlags {
   create: boolean;
@@ -57,6 +58,7 @@ abstract class BrowserEntry {
         throw fileError(FileError.NO_MODIFICATION_ALLOWED_ERR);
       }
       await this.parent.handle.removeEntry(this.name, { recursive });
+      this.parent.forget(this.name);
     });
   }
 }
@@ -88,14 +90,11 @@ export class BrowserFileEntry extends BrowserEntry implements DeviceFileEntry {
         if (options.append) {
           await stream.seek(options.truncate ?? (await this.handle.getFile()).size);
         }
-        const blob = data instanceof Blob ? data : new Blob([data]);
-        let written = 0;
-        do {
-          const chunk = blob.slice(written, written + CHUNK_SIZE);
-          await stream.write(chunk);
-          written += chunk.size;
-          options.onProgress?.(written);
-        } while (written < blob.size);
+        if (data instanceof Blob) {
+          await writeInPieces(stream, data, options.onProgress);
+        } else {
+          await stream.write(data);
+        }
         await stream.close();
       } catch (error) {
         // The stream is closed already when its own failure brought us here.
@@ -138,20 +137,46 @@ export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirecto
 
   declare readonly handle: FileSystemDirectoryHandle;
 
+  /** Folders that were found before. Every path begins with the same few, and asking the browser for one takes time. */
+  protected readonly folders = new Map<string, BrowserDirectoryEntry>();
+
   getDirectory(name: string, flags: CreateFlags): Promise<BrowserDirectoryEntry> {
-    return withFileErrors(async () => {
-      await this.checkExclusive(name, flags);
-      const handle = await this.handle.getDirectoryHandle(name, { create: flags.create });
-      return new BrowserDirectoryEntry(handle, this, this.rootUrl);
+    return this.getChild(name, flags, async () => {
+      const known = this.folders.get(name);
+      return known ?? this.remember(await this.handle.getDirectoryHandle(name, { create: flags.create }));
     });
   }
 
   getFile(name: string, flags: CreateFlags): Promise<BrowserFileEntry> {
-    return withFileErrors(async () => {
-      await this.checkExclusive(name, flags);
+    return this.getChild(name, flags, async () => {
       const handle = await this.handle.getFileHandle(name, { create: flags.create });
       return new BrowserFileEntry(handle, this, this.rootUrl);
     });
+  }
+
+  protected getChild<Entry>(name: string, flags: CreateFlags, find: () => Promise<Entry>): Promise<Entry> {
+    return withFileErrors(async () => {
+      await this.checkExclusive(name, flags);
+      try {
+        return await find();
+      } catch (error) {
+        if (flags.create) {
+          // Perhaps another tab has removed this folder: the next attempt looks for it again.
+          this.parent?.forget(this.name);
+        }
+        throw error;
+      }
+    });
+  }
+
+  protected remember(handle: FileSystemDirectoryHandle): BrowserDirectoryEntry {
+    const folder = this.folders.get(handle.name) ?? new BrowserDirectoryEntry(handle, this, this.rootUrl);
+    this.folders.set(handle.name, folder);
+    return folder;
+  }
+
+  forget(name: string): void {
+    this.folders.delete(name);
   }
 
   /** The file or folder of that name. */
@@ -170,8 +195,11 @@ export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirecto
     return withFileErrors(async () => {
       const entries = [];
       for await (const handle of this.handle.values()) {
-        const kind = handle.kind === 'file' ? BrowserFileEntry : BrowserDirectoryEntry;
-        entries.push(new kind(handle, this, this.rootUrl));
+        entries.push(
+          handle.kind === 'file'
+            ? new BrowserFileEntry(handle as FileSystemFileHandle, this, this.rootUrl)
+            : this.remember(handle as FileSystemDirectoryHandle),
+        );
       }
       return entries;
     });
@@ -232,6 +260,21 @@ export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirecto
     }
     throw fileError(FileError.PATH_EXISTS_ERR);
   }
+}
+
+async function writeInPieces(
+  stream: FileSystemWritableFileStream,
+  blob: Blob,
+  onProgress?: (written: number) => void,
+): Promise<void> {
+  let written = 0;
+  do {
+    const piece = blob.slice(written, written + CHUNK_SIZE);
+    // For small files most of the time goes into the road from the blob to the file: bytes take a shorter one.
+    await stream.write(piece.size < SMALL_SIZE ? await piece.arrayBuffer() : piece);
+    written += piece.size;
+    onProgress?.(written);
+  } while (written < blob.size);
 }
 
 function isSamePlace(entry: DeviceEntry, folder: BrowserDirectoryEntry, name: string): boolean {

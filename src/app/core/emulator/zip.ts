@@ -51,11 +51,13 @@ export class ZipMock extends DeviceZip {
     if (!archive.isFile) {
       throw new Error('A folder is no archive.');
     }
-    const { BlobReader, BlobWriter, ZipReader, configure } = await import('@zip.js/zip.js/lib/zip-core-reader.js');
-    configure({ useWebWorkers: false, useCompressionStream: true });
+    const { BlobReader, BlobWriter, ZipReader } = await import('@zip.js/zip.js/lib/zip-core-custom.js');
 
     // The archive stays on disk; the reader takes the parts that it needs.
-    const reader = new ZipReader(new BlobReader(await archive.file()));
+    const reader = new ZipReader(new BlobReader(await archive.file()), {
+      useWebWorkers: false,
+      useCompressionStream: true,
+    });
     try {
       const entries = (await reader.getEntries()).map((entry) => ({ entry, path: safePath(entry) }));
       if (!entries.length) {
