@@ -3,10 +3,18 @@ import { CoreError } from '@/classes/errors';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceEntry } from '@/device/file';
 import type { DeviceTransferProgress } from '@/device/file-transfer';
-import { CoreApp, CoreDomUtils, CoreFile, CoreFilepool, CoreUrlUtils, CoreWS } from '@/singletons/companions';
+import {
+  CoreApp,
+  CoreDomUtils,
+  CoreFile,
+  CoreFilepool,
+  CoreSites,
+  CoreUrlUtils,
+  CoreUtils,
+  CoreWS,
+} from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
-import { fileUtils, sites } from './filepool/neighbours';
 import { isFileEntry } from './utils/utils/files';
 import { ignoreErrors, promiseWorks } from './utils/utils/promises';
 
@@ -32,7 +40,7 @@ export class CoreFileHelperProvider {
     componentId?: string | number,
     state?: string,
     onProgress?: CoreFileHelperProgressCallback,
-    siteId = sites().getCurrentSiteId(),
+    siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<void> {
     const fileUrl = this.getFileUrl(file);
     const timemodified = this.getFileTimemodified(file);
@@ -57,7 +65,7 @@ export class CoreFileHelperProvider {
 
     if (!CoreUrlUtils.instance.isLocalFileUrl(url)) {
       try {
-        return await fileUtils().openOnlineFile(url + EMBEDDED_MARK);
+        return await CoreUtils.instance.openOnlineFile(url + EMBEDDED_MARK);
       } catch (error) {
         if (!CoreFile.instance.isAvailable()) {
           throw error;
@@ -65,7 +73,7 @@ export class CoreFileHelperProvider {
       }
       url = await this.getLocalUrl(file, fileUrl, component, componentId, timemodified, state, onProgress, siteId);
     }
-    await fileUtils().openFile(url);
+    await CoreUtils.instance.openFile(url);
   }
 
   /** For a file that could not be opened from the site. */
@@ -98,9 +106,9 @@ export class CoreFileHelperProvider {
     timemodified = 0,
     knownState?: string,
     onProgress?: CoreFileHelperProgressCallback,
-    siteId = sites().getCurrentSiteId(),
+    siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<string> {
-    const onlineUrl = await (await sites().getSite(siteId)).checkAndFixPluginfileURL(fileUrl);
+    const onlineUrl = await (await CoreSites.instance.getSite(siteId)).checkAndFixPluginfileURL(fileUrl);
     if (!CoreFile.instance.isAvailable()) {
       return onlineUrl;
     }
@@ -154,9 +162,9 @@ export class CoreFileHelperProvider {
     timemodified = 0,
     onProgress?: CoreFileHelperProgressCallback,
     file?: CoreWSFileRecord,
-    siteId = sites().getCurrentSiteId(),
+    siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<string> {
-    if (!(await sites().getSite(siteId)).canDownloadFiles()) {
+    if (!(await CoreSites.instance.getSite(siteId)).canDownloadFiles()) {
       throw translatedError('core.cannotdownloadfiles');
     }
     try {
@@ -246,7 +254,7 @@ export class CoreFileHelperProvider {
   }
 
   protected async getStoredFileSize(fileUrl: string): Promise<number> {
-    const path = await CoreFilepool.instance.getFilePathByUrl(sites().getCurrentSiteId(), fileUrl);
+    const path = await CoreFilepool.instance.getFilePathByUrl(CoreSites.instance.getCurrentSiteId(), fileUrl);
     return (await CoreFile.instance.getFileObjectFromFileEntry(await CoreFile.instance.getFile(path))).size;
   }
 
@@ -259,7 +267,7 @@ export class CoreFileHelperProvider {
   }
 
   isFileTypeExcludedInApp(fileType: string): boolean {
-    const excluded = sites().getCurrentSite()?.getStoredConfig('tool_mobile_filetypeexclusionlist');
+    const excluded = CoreSites.instance.getCurrentSite()?.getStoredConfig('tool_mobile_filetypeexclusionlist');
     return (
       !!fileType &&
       !!excluded &&

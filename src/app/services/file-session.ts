@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { sites } from './filepool/neighbours';
+import { CoreSites } from '@/singletons/companions';
 
 /** Whatever object a screen uses for a file; two are the same only when they are one object. */
 export type CoreFileSessionEntry = object;
@@ -62,6 +62,6 @@ export class CoreFileSessionProvider {
   }
 
   protected siteOrCurrent(siteId?: string): string {
-    return siteId || sites().getCurrentSiteId();
+    return siteId || CoreSites.instance.getCurrentSiteId();
   }
 }

@@ -1,13 +1,12 @@
 import { CoreError } from '@/classes/errors';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFile, CoreMimetypeUtils, CorePluginFile } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreMimetypeUtils, CorePluginFile, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreFilepoolFileOptions, CoreFilepoolFileRecord } from './database';
 import { notifyFileDownloadError, notifyFileDownloaded, notifyFileDownloading } from './events';
 import { FilepoolFiles, isFileOutdated } from './files';
 import { createComponentLinks, getFileIdByUrl, getRevisionFromUrl, storableUrl, withoutPreview } from './ids';
-import { sites } from './neighbours';
 import { transferFile } from './transfer';
 
 /** What is known about the version of a file that is fetched. */
@@ -94,7 +93,7 @@ export class FilepoolDownloads {
     addExtension: boolean,
     onProgress?: CoreWSProgressCallback,
   ): Promise<string> {
-    const site = await sites().getSite(siteId);
+    const site = await CoreSites.instance.getSite(siteId);
     if (!site.canDownloadFiles()) {
       throw new CoreError("Site doesn't allow downloading files.");
     }

@@ -4,7 +4,7 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { DeviceFileEntry, FileError } from '@/device/file';
 import { splitDirectoryAndName } from '@/services/file/paths';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreFile, CoreMimetypeUtils, CorePluginFile } from '@/singletons/companions';
+import { CoreFile, CoreMimetypeUtils, CorePluginFile, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import {
   CoreFilepoolComponentRef,
@@ -16,7 +16,6 @@ import {
 import { getFileEventName, notifyFileDeleted } from './events';
 import { fixComponentId, getFileIdByUrl, getOldPackageDirNameByUrl, getPackageDirNameByUrl } from './ids';
 import { RowReader } from './row-reader';
-import { sites } from './neighbours';
 
 type ComponentId = number | string | null;
 
@@ -57,7 +56,7 @@ export class FilepoolFiles {
   constructor(protected readonly logger: CoreLogger) {}
 
   protected async db(siteId: string): Promise<SQLiteDB> {
-    return (await sites().getSite(siteId)).getDb();
+    return (await CoreSites.instance.getSite(siteId)).getDb();
   }
 
   // Addresses
@@ -69,7 +68,7 @@ export class FilepoolFiles {
     timemodified = 0,
   ): Promise<CoreWSFileRecord & { fileurl: string }> {
     const file = await CorePluginFile.instance.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId);
-    const site = await sites().getSite(siteId);
+    const site = await CoreSites.instance.getSite(siteId);
     return { ...file, fileurl: await site.checkAndFixPluginfileURL(file.fileurl ?? '') };
   }
 

@@ -4,7 +4,7 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceTransferProgress } from '@/device/file-transfer';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreTimeUtils } from '@/singletons/companions';
+import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { concatenatePaths } from '@/singletons/paths';
@@ -12,7 +12,6 @@ import { Translate } from '@/singletons/platform';
 import { CoreFilepoolPackageRecord, PACKAGES_TABLE_NAME } from './database';
 import { FilepoolDownloads } from './downloads';
 import { fixComponentId, getPackageId } from './ids';
-import { sites } from './neighbours';
 import { FilepoolQueue } from './queue';
 
 type ComponentId = string | number | null;
@@ -64,7 +63,7 @@ export class FilepoolPackages {
   // States
 
   protected async open(siteId: string): Promise<{ db: SQLiteDB; id: string }> {
-    const site = await sites().getSite(siteId);
+    const site = await CoreSites.instance.getSite(siteId);
     const opened = { db: site.getDb(), id: site.getId() };
     let mending = this.mended.get(opened.id);
     if (!mending) {

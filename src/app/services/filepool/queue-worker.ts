@@ -1,7 +1,7 @@
 import { FileError } from '@/device/file';
 import { FileTransferError } from '@/device/file-transfer';
 import { ignoreErrors, promiseWorks, wait } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFile, CoreInit } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreInit, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
 import { Network, UIZone } from '@/singletons/platform';
@@ -10,7 +10,6 @@ import { FilepoolDownloads } from './downloads';
 import { notifyFileDownloadError, notifyFileDownloaded } from './events';
 import { FilepoolFiles, isFileOutdated } from './files';
 import { FilepoolQueue } from './queue';
-import { sites } from './neighbours';
 
 export const QUEUE_RUNNING = 'CoreFilepool:QUEUE_RUNNING';
 export const QUEUE_PAUSED = 'CoreFilepool:QUEUE_PAUSED';
@@ -115,7 +114,7 @@ export class FilepoolQueueWorker {
     let url = item.url;
     try {
       // The user may have a new token since the file was queued.
-      url = await (await sites().getSite(siteId)).checkAndFixPluginfileURL(item.url);
+      url = await (await CoreSites.instance.getSite(siteId)).checkAndFixPluginfileURL(item.url);
       await this.downloads.download(siteId, fileId, url, versionOf(item), item.path || undefined, (event) =>
         this.queue.waiters.getQueueOnProgress(siteId, fileId)?.(event),
       );

@@ -3,7 +3,7 @@ import type { SQLiteDB } from '@/classes/sqlitedb';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { parseJSON } from '@/services/utils/text/json';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFile } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import {
   APP_SCHEMA,
@@ -18,7 +18,6 @@ import { FilepoolFiles, isNotFound } from './files';
 import { createComponentLink, getFileIdByUrl, getRevisionFromUrl, storableUrl } from './ids';
 import { KeyedLock } from './lock';
 import { RowReader } from './row-reader';
-import { sites } from './neighbours';
 import { FilepoolWaiters } from './waiters';
 
 /** Later requests can take a file elsewhere before it is stored; after so many times something else is wrong. */
@@ -109,7 +108,7 @@ export class FilepoolQueue {
     if (!CoreFile.instance.isAvailable()) {
       throw new CoreError('File system cannot be used.');
     }
-    if (!(await sites().getSite(siteId)).canDownloadFiles()) {
+    if (!(await CoreSites.instance.getSite(siteId)).canDownloadFiles()) {
       throw new CoreError("Site doesn't allow downloading files.");
     }
 

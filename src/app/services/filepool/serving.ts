@@ -1,6 +1,6 @@
 import { CoreError } from '@/classes/errors';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreWS } from '@/singletons/companions';
+import { CoreApp, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
@@ -8,7 +8,6 @@ import { CoreFilepoolFileOptions } from './database';
 import { FilepoolDownloads } from './downloads';
 import { FilepoolFiles, isFileOutdated, isNotFound } from './files';
 import { getFileIdByUrl, getRevisionFromUrl, withoutPreview } from './ids';
-import { fileUtils } from './neighbours';
 import { FilepoolQueue } from './queue';
 
 /** In bytes: fetched by itself on any connection, and fetched before it is opened. */
@@ -26,7 +25,7 @@ export async function shouldDownloadBeforeOpen(url: string, size: number): Promi
   if (size >= 0 && size <= DOWNLOAD_THRESHOLD) {
     return;
   }
-  const mimetype = await fileUtils().getMimeTypeFromUrl(url);
+  const mimetype = await CoreUtils.instance.getMimeTypeFromUrl(url);
   if (mimetype.includes('video') || mimetype.includes('audio')) {
     throw new CoreError('File is audio or video.');
   }

@@ -21,8 +21,7 @@ export async function transferFile(
   };
 
   try {
-    const file = await CoreWS.instance.downloadFile(url, path, addExtension, watchedProgress, silence.signal);
-    return file as CoreWSDownloadResult;
+    return await CoreWS.instance.downloadFile(url, path, addExtension, watchedProgress, silence.signal);
   } catch (error) {
     throw silence.signal.aborted
       ? new FileTransferError(FileTransferError.CONNECTION_ERR, url, path, 0, '', '')
