@@ -1,6 +1,7 @@
 import { NgModule, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { CoreInitDelegate } from '@/services/init';
+import { CoreDatabasesOwner } from './database/databases-owner';
 import { DEVICE_SERVICES } from './device-services';
 import { CoreEmulatorHelperProvider } from './emulator-helper';
 
@@ -10,6 +11,7 @@ export class CoreEmulatorModule {
   constructor() {
     // It is made before the root module, so there are no companions yet.
     if (!inject(Platform).is('hybrid')) {
+      inject(CoreInitDelegate).registerProcess(inject(CoreDatabasesOwner));
       inject(CoreInitDelegate).registerProcess(inject(CoreEmulatorHelperProvider));
     }
   }

@@ -41,6 +41,7 @@ interface Waiter {
 /** What the tabs say to one another. */
 type TabMessage = 'who has them?' | 'I have them' | 'hand them over';
 const CHANNEL = 'databases';
+const TAKE_OVER_AT_START = 'CoreDatabasesTakeOver';
 const HAND_OVER_MS = 2000;
 const QUEUE_ANEW_MS = 2000;
 
@@ -73,6 +74,12 @@ export class BrowserDatabases {
 
   /** Asks the tab that has the databases to hand them over. */
   takeOver(): void {
+    if (this.state() === 'taken') {
+      // What this tab remembers may have changed since, so it starts anew.
+      sessionStorage.setItem(TAKE_OVER_AT_START, '1');
+      location.reload();
+      return;
+    }
     this.say('hand them over');
   }
 
@@ -111,7 +118,12 @@ export class BrowserDatabases {
     } else if (message === 'who has them?' && this.state() === 'open') {
       this.say('I have them');
     } else if (message === 'I have them' && this.state() === 'starting') {
-      this.state.set('elsewhere');
+      if (sessionStorage.getItem(TAKE_OVER_AT_START)) {
+        sessionStorage.removeItem(TAKE_OVER_AT_START);
+        this.takeOver();
+      } else {
+        this.state.set('elsewhere');
+      }
     }
   }
 

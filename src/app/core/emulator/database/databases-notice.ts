@@ -1,0 +1,89 @@
+import { Component, ElementRef, computed, effect, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+import { browserDatabases } from './databases';
+
+/** Covers the app while this tab can't use the databases, and says what the user can do. */
+@Component({
+  selector: 'core-databases-notice',
+  imports: [IonButton, TranslatePipe],
+  template: `
+    <dialog #dialog aria-labelledby="core-databases-title" (cancel)="$event.preventDefault()">
+      @switch (notice()) {
+        @case ('elsewhere') {
+          <h1 id="core-databases-title">{{ 'core.databases.elsewhere' | translate }}</h1>
+          <p>{{ 'core.databases.elsewherehelp' | translate }}</p>
+          <ion-button (click)="useHere()">{{ 'core.databases.usehere' | translate }}</ion-button>
+        }
+        @case ('failed') {
+          <h1 id="core-databases-title">{{ 'core.databases.failed' | translate }}</h1>
+          <p>{{ 'core.databases.failedhelp' | translate }}</p>
+          <ion-button (click)="tryAgain()">{{ 'core.databases.tryagain' | translate }}</ion-button>
+        }
+        @case ('notkept') {
+          <h1 id="core-databases-title">{{ 'core.databases.notkept' | translate }}</h1>
+          <p>{{ 'core.databases.notkepthelp' | translate }}</p>
+          <ion-button (click)="understood.set(true)">{{ 'core.databases.gotit' | translate }}</ion-button>
+        }
+      }
+    </dialog>
+  `,
+  styles: `
+    dialog {
+      max-width: 26rem;
+      padding: 1.5rem;
+      border: 0;
+      border-radius: 1rem;
+      color: var(--ion-text-color, #1d2125);
+      background: var(--ion-background-color, #fff);
+      font-family: var(--ion-font-family, inherit);
+      text-align: center;
+    }
+    dialog::backdrop {
+      background: rgb(0 0 0 / 0.6);
+    }
+    h1 {
+      margin: 0;
+      font-size: 1.25rem;
+    }
+    p {
+      line-height: 1.5;
+    }
+  `,
+})
+export class CoreDatabasesNoticeComponent {
+  protected readonly understood = signal(false);
+  protected readonly notice = computed(() => {
+    switch (browserDatabases.state()) {
+      case 'elsewhere':
+      case 'taken':
+        return 'elsewhere';
+      case 'failed':
+        return 'failed';
+      default:
+        return browserDatabases.lasting() || this.understood() ? undefined : 'notkept';
+    }
+  });
+
+  private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
+
+  constructor() {
+    effect(() => {
+      const { nativeElement: dialog } = this.dialog();
+      if (!this.notice()) {
+        dialog.close();
+      } else if (!dialog.open) {
+        // Above everything, and nothing below can be reached meanwhile.
+        dialog.showModal();
+      }
+    });
+  }
+
+  protected useHere(): void {
+    browserDatabases.takeOver();
+  }
+
+  protected tryAgain(): void {
+    location.reload();
+  }
+}
