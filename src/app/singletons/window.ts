@@ -9,12 +9,6 @@ export interface CoreWindowOpenOptions {
 /** Shows a link inside the app if it can; answers whether it did. */
 export type CoreWindowLinkHandler = (url: string, options?: CoreWindowOpenOptions) => Promise<boolean>;
 
-// The service is being written. Once the methods are there, use the companion itself.
-const fileHelper = (): {
-  isOpenableInApp(file: { filename: string }): boolean;
-  showConfirmOpenUnsupportedFile(): Promise<void>;
-} => CoreFileHelper.instance as unknown as ReturnType<typeof fileHelper>;
-
 /** The safe way for site content to open a window: it never leads the app's own page away. */
 export class CoreWindow {
   /** The app's own handling of links takes part from here, once there is one. */
@@ -44,8 +38,8 @@ export class CoreWindow {
   /** Asks first when the site says that the app must not open such files. */
   static async openLocalFile(url: string): Promise<void> {
     const filename = url.slice(url.lastIndexOf('/') + 1);
-    if (!fileHelper().isOpenableInApp({ filename })) {
-      const confirmed = await CoreUtils.instance.promiseWorks(fileHelper().showConfirmOpenUnsupportedFile());
+    if (!CoreFileHelper.instance.isOpenableInApp({ filename })) {
+      const confirmed = await CoreUtils.instance.promiseWorks(CoreFileHelper.instance.showConfirmOpenUnsupportedFile());
       if (!confirmed) {
         return;
       }
