@@ -1,7 +1,7 @@
 // Serves the files of the device area to pages and frames, under addresses relative to the app: device/<path>.
 // The app asks for it in src/app/core/emulator/file-worker.ts. The app's own files come from app-shell.js.
 
-importScripts('app-shell.js');
+importScripts('app-shell.js', 'notifications.js');
 
 const BASE = new URL('device/', self.registration.scope);
 

@@ -5,10 +5,19 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
+import { initCoreFilepoolDB } from '@/services/filepool';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
-import { CoreFile, CoreInit, CoreMimetypeUtils, CoreSites, CoreUpdateManager } from '@/singletons/companions';
+import { initCoreSyncDB } from '@/services/sync';
+import {
+  CoreFile,
+  CoreInit,
+  CoreLocalNotifications,
+  CoreMimetypeUtils,
+  CoreSites,
+  CoreUpdateManager,
+} from '@/singletons/companions';
 import { resolveIconsByName } from '@/singletons/icons';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
@@ -39,6 +48,8 @@ export class AppModule implements DoBootstrap {
 
     // First of all: everything below uses companions.
     setSingletonsInjector(inject(Injector));
+    initCoreFilepoolDB();
+    initCoreSyncDB();
     resolveIconsByName();
 
     const init = CoreInit.instance;
@@ -65,6 +76,8 @@ export class AppModule implements DoBootstrap {
       load: () => CoreFile.instance.clearTmpFolder(),
     });
     init.executeInitProcesses();
+    // It cancels the notifications of deleted sites, also of those set in an earlier run.
+    void init.ready().then(() => CoreLocalNotifications.instance);
   }
 
   ngDoBootstrap(application: ApplicationRef): void {

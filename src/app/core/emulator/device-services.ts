@@ -9,6 +9,7 @@ import { DeviceGeolocation } from '@/device/geolocation';
 import { DeviceInAppBrowser } from '@/device/in-app-browser';
 import { DeviceInformation } from '@/device/information';
 import { DeviceKeyboard } from '@/device/keyboard';
+import { DeviceLocalNotifications } from '@/device/local-notifications';
 import { DeviceNativeHttp } from '@/device/native-http';
 import { DeviceNetwork } from '@/device/network';
 import { DevicePush } from '@/device/push';
@@ -27,6 +28,7 @@ import { FileOpenerMock } from './file-opener';
 import { FileTransferMock } from './file-transfer';
 import { GeolocationMock } from './geolocation';
 import { InAppBrowserMock } from './in-app-browser';
+import { LocalNotificationsMock } from './local-notifications';
 import * as missing from './missing';
 import { NetworkMock } from './network';
 import { SplashScreenMock } from './splash-screen';
@@ -59,6 +61,7 @@ export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceFileTransfer, FileTransferMock),
   serve(DeviceGeolocation, GeolocationMock),
   serve(DeviceInAppBrowser, InAppBrowserMock),
+  serve(DeviceLocalNotifications, LocalNotificationsMock),
   serve(DeviceNetwork, NetworkMock),
   serve(DeviceZip, ZipMock),
   serve(DeviceDiagnostic, missing.MissingDiagnostic),

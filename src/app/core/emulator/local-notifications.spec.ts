@@ -1,0 +1,50 @@
+import { cdp } from 'vitest/browser';
+import { DeviceNotificationEvent } from '@/device/local-notifications';
+import { LocalNotifications } from '@/singletons/platform';
+import { restartClient, setUpClient } from '@testing/client';
+import { deviceFilesReady } from './file-worker';
+
+interface Session {
+  send(method: string, params: object): Promise<{ targetInfo: { browserContextId: string } }>;
+}
+
+describe('notifications of a browser', () => {
+  setUpClient();
+
+  async function allow(setting: 'granted' | 'denied'): Promise<void> {
+    const session = cdp() as unknown as Session;
+    const { targetInfo } = await session.send('Target.getTargetInfo', {});
+    await session.send('Browser.setPermission', {
+      permission: { name: 'notifications' },
+      setting,
+      origin: location.origin,
+      browserContextId: targetInfo.browserContextId,
+    });
+  }
+
+  function next(event: DeviceNotificationEvent): Promise<unknown> {
+    return new Promise((resolve) => LocalNotifications.instance.on(event).subscribe(({ id }) => resolve(id)));
+  }
+
+  it('appear at their time, and also when the app was closed then', async () => {
+    await allow('granted');
+    expect(Notification.permission).toBe('granted');
+    await deviceFilesReady();
+    const shown = next('trigger');
+    await LocalNotifications.instance.schedule({ id: 1, title: 'Essay due', trigger: { at: Date.now() + 50 } });
+    await LocalNotifications.instance.schedule({ id: 2, title: 'Quiz opens', trigger: { at: Date.now() + 900 } });
+    expect(await shown).toBe(1);
+    expect(await LocalNotifications.instance.isTriggered(1)).toBe(true);
+    expect((await LocalNotifications.instance.getAllScheduled()).map(({ id }) => id)).toEqual([2]);
+
+    await restartClient();
+    expect(await next('trigger')).toBe(2);
+    await LocalNotifications.instance.cancel([1, 2]);
+    expect(await LocalNotifications.instance.isTriggered(2)).toBe(false);
+  });
+
+  it('that are blocked tell the user what he misses', async () => {
+    await allow('denied');
+    await expect(LocalNotifications.instance.schedule({ id: 1 })).rejects.toThrow('reminders');
+  });
+});
