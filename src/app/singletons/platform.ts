@@ -3,6 +3,7 @@ import { NgZone } from '@angular/core';
 import { GestureController as IonicGestureController } from '@ionic/angular/gesture-controller';
 import { Platform as IonicPlatform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
+import { DeviceApplication } from '@/device/application';
 import { DeviceClipboard } from '@/device/clipboard';
 import { DeviceDiagnostic } from '@/device/diagnostic';
 import { DeviceFile } from '@/device/file';
@@ -28,6 +29,7 @@ import { makeSingleton } from './singleton';
 
 // The device's services. Which class serves each one is decided in core/emulator.
 
+export class Application extends makeSingleton(DeviceApplication) {}
 export class Clipboard extends makeSingleton(DeviceClipboard) {}
 export class Device extends makeSingleton(DeviceInformation) {}
 export class Diagnostic extends makeSingleton(DeviceDiagnostic) {}

@@ -1,5 +1,6 @@
 import { AbstractType, FactoryProvider, InjectionToken, Type, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
+import { DeviceApplication } from '@/device/application';
 import { DeviceClipboard } from '@/device/clipboard';
 import { DeviceDiagnostic } from '@/device/diagnostic';
 import { DeviceFile } from '@/device/file';
@@ -64,6 +65,7 @@ export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceLocalNotifications, LocalNotificationsMock),
   serve(DeviceNetwork, NetworkMock),
   serve(DeviceZip, ZipMock),
+  serve(DeviceApplication, missing.MissingApplication),
   serve(DeviceDiagnostic, missing.MissingDiagnostic),
   serve(DeviceInformation, missing.MissingInformation),
   serve(DeviceKeyboard, missing.MissingKeyboard),

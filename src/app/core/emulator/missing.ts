@@ -1,4 +1,5 @@
 import { NEVER, Observable, throwError } from 'rxjs';
+import { DeviceApplication } from '@/device/application';
 import { DeviceDiagnostic, LocationAuthorization } from '@/device/diagnostic';
 import { DeviceInformation } from '@/device/information';
 import { DeviceKeyboard } from '@/device/keyboard';
@@ -14,6 +15,12 @@ import { DeviceWebView } from '@/device/web-view';
 
 function missing(service: string): Error {
   return new Error(`${service} is not available in a browser.`);
+}
+
+export class MissingApplication extends DeviceApplication {
+  exit(): void {
+    return;
+  }
 }
 
 export class MissingInformation extends DeviceInformation {

@@ -5,7 +5,7 @@ import type { CorePageParams } from '@/services/navigator';
 import { CoreConfig, CoreDomUtils, CoreSites, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
-import { Translate } from '@/singletons/platform';
+import { Application, Translate } from '@/singletons/platform';
 import { getProviderId } from './rules';
 
 /** What the client remembers of a sign-on while the browser is open. The app may be closed meanwhile. */
@@ -89,7 +89,8 @@ export function openBrowserForSSOLogin(
     });
   } else {
     CoreUtils.instance.openInBrowser(loginUrl);
-    closeApp();
+    // The user comes back through the app's URL scheme.
+    Application.instance.exit();
   }
 }
 
@@ -109,7 +110,7 @@ export function openBrowserForOAuthLogin(
   const service = CoreSites.instance.determineService(siteUrl);
   // Never the browser inside the app: the user may already have a session with the provider in the system's.
   CoreUtils.instance.openInBrowser(prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, { oauthsso }));
-  closeApp();
+  Application.instance.exit();
   return true;
 }
 
@@ -180,9 +181,4 @@ function drawPassport(): number {
 
 function swapProtocol(url: string): string {
   return url.includes('https://') ? url.replace('https://', 'http://') : url.replace('http://', 'https://');
-}
-
-/** Where the platform lets an app close itself, it does: the user comes back through its URL scheme. */
-function closeApp(): void {
-  (navigator as { app?: { exitApp?(): void } }).app?.exitApp?.();
 }
