@@ -10,4 +10,6 @@ export const EXTERNAL_SERVICES = {
   videoEmbed: 'https://www.youtube.com',
   /** Hosts of links to videos, their sub-domains included. */
   videoHosts: ['youtube.com', 'youtu.be', 'youtube-nocookie.com'],
+  /** Its videos are played by a page of the site, which may show also those that are not public. */
+  sitePlayerHost: 'player.vimeo.com',
 };

@@ -1,0 +1,236 @@
+import { Directive, ElementRef, OnChanges, OnDestroy, SimpleChanges, inject, input, output } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { CoreFilter } from '@/services/filter';
+import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
+import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreEventObserver, CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
+import { siteOf, treatElements } from './format-text/elements';
+import { addMagnifyingGlasses, fitTables } from './format-text/images';
+
+/** On windows of this size and more, both ways, texts are never cut. */
+const LARGE_WINDOW = 576;
+
+/**
+ * Shows HTML of a site or of its users: safe, in the reader's language, with working links, and with its files from the
+ * device. All such text is put on screen through this element.
+ */
+@Directive({ selector: 'core-format-text', host: { class: 'opacity-hide', '(click)': 'elementClicked($event)' } })
+export class CoreFormatTextDirective implements OnChanges, OnDestroy {
+  readonly text = input<string | null>();
+  /** By default the current site. */
+  readonly siteId = input<string>();
+  /** What the files in the text belong to. */
+  readonly component = input<string>();
+  readonly componentId = input<string | number>();
+  /** Whether images are made to fit. Not where other things are placed over them. */
+  readonly adaptImg = input<unknown>(true);
+  /** Only the words, without markup. */
+  readonly clean = input<unknown>();
+  /** With `clean`: in one line. */
+  readonly singleLine = input<unknown>();
+  /** A tap shows the whole text on a page of its own. */
+  readonly fullOnClick = input<unknown>();
+  readonly fullTitle = input<string>();
+  /** Marked wherever it stands in the text. */
+  readonly highlight = input<string>();
+  /** Whether the site's text filters apply; by default when the context is known. */
+  readonly filter = input<unknown>();
+  readonly contextLevel = input<string>();
+  readonly contextInstanceId = input<number>();
+  readonly courseId = input<number>();
+  /** The site sent the text without its own filters. */
+  readonly wsNotFiltered = input<unknown>();
+  /** In pixels: a higher text is cut, with a way to see the rest. */
+  readonly maxHeight = input<number | string>();
+
+  /** The text has got its final elements, also when it is empty. */
+  readonly afterRender = output<void>();
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly content = inject(IonContent, { optional: true });
+  private readonly isOn = CoreUtils.instance.isTrueOrOne;
+  private showMoreDisplayed = false;
+  private loadingChangedListener?: CoreEventObserver;
+  private renders = 0;
+  private instanceId?: number;
+
+  ngOnChanges(changes: SimpleChanges): void {
+    if (changes['text'] || changes['filter'] || changes['contextLevel'] || changes['contextInstanceId']) {
+      this.hideShowMore();
+      void this.formatAndRenderContents();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.renders++;
+    this.loadingChangedListener?.off();
+  }
+
+  private async formatAndRenderContents(): Promise<void> {
+    const render = ++this.renders;
+    const text = this.text()?.trim();
+    if (!text) {
+      this.element.replaceChildren();
+      this.finishRender();
+      return;
+    }
+
+    const maxHeight = Number(this.maxHeight()) || 0;
+    if (maxHeight && !this.element.hasAttribute('maxHeight')) {
+      this.element.setAttribute('maxHeight', String(maxHeight));
+    }
+    if (!this.element.hasAttribute('singleLine')) {
+      this.element.setAttribute('singleLine', String(this.isOn(this.singleLine())));
+    }
+
+    const container = await this.formatContents(text);
+    if (render !== this.renders) {
+      // Newer input has come, or the element has gone.
+      return;
+    }
+
+    // Media keep their natural size while the height is measured.
+    this.element.classList.add('core-disable-media-adapt');
+    this.element.replaceChildren(...container.childNodes);
+    if (maxHeight && this.element.hasChildNodes() && (this.isOn(this.fullOnClick()) || isSmallWindow())) {
+      this.calculateHeight();
+      this.listenToLoading();
+    }
+    addMagnifyingGlasses(this.element, (image) => this.viewImage(image));
+    this.element.classList.remove('core-disable-media-adapt');
+    fitTables(this.element);
+    this.finishRender();
+  }
+
+  /** The text as elements, ready to be shown. */
+  private async formatContents(text: string): Promise<HTMLElement> {
+    const site = await siteOf(this.siteId());
+    // Screens call the site's front page course 0.
+    const instanceId = this.contextInstanceId();
+    const isFrontPage = this.contextLevel() === 'course' && typeof instanceId === 'number' && instanceId <= 0;
+    this.instanceId = (isFrontPage && site?.getSiteHomeId()) || instanceId;
+    const options = {
+      clean: this.isOn(this.clean()),
+      singleLine: this.isOn(this.singleLine()),
+      highlight: this.highlight(),
+      courseId: this.courseId(),
+      wsNotFiltered: this.isOn(this.wsNotFiltered()),
+    };
+    const fragment = cleanHtmlToFragment(await CoreFilter.instance.formatText(text, options));
+    const container = fragment.ownerDocument.createElement('div');
+    container.append(fragment);
+
+    await CoreFilter.instance.treatElements(container, options, this.isFiltered());
+    await treatElements(container, {
+      site,
+      siteId: site?.getId(),
+      component: this.component(),
+      componentId: this.componentId(),
+      content: this.content,
+      adaptImages: !!this.adaptImg(),
+    });
+    return container;
+  }
+
+  private isFiltered(): boolean {
+    const filter = this.filter();
+    return filter === undefined || filter === null
+      ? !!this.contextLevel() && this.contextInstanceId() !== undefined && this.contextInstanceId() !== null
+      : this.isOn(filter);
+  }
+
+  private finishRender(): void {
+    this.element.classList.remove('opacity-hide');
+    this.afterRender.emit();
+  }
+
+  /** Text that appears together with the rest of its page can only be measured then. */
+  private listenToLoading(): void {
+    this.loadingChangedListener ??= CoreEvents.on<{ loaded: boolean; uniqueId: string }>(
+      CoreEvents.CORE_LOADING_CHANGED,
+      ({ loaded, uniqueId }) => {
+        if (loaded && this.element.parentElement?.closest(`#${CSS.escape(uniqueId)}`)) {
+          this.calculateHeight();
+        }
+      },
+    );
+  }
+
+  private calculateHeight(): void {
+    const maxHeight = Number(this.maxHeight()) || 0;
+    if (!maxHeight) {
+      return;
+    }
+    const { style } = this.element;
+    const current = style.maxHeight;
+    style.maxHeight = '';
+    const height = CoreDomUtils.instance.getElementHeight(this.element);
+    style.maxHeight = current;
+
+    const isTooHigh = !height || height > maxHeight;
+    if (isTooHigh && !this.showMoreDisplayed) {
+      this.displayShowMore(maxHeight);
+    } else if (!isTooHigh && this.showMoreDisplayed) {
+      this.hideShowMore();
+    }
+  }
+
+  private displayShowMore(maxHeight: number): void {
+    const label = document.createElement('button');
+    label.type = 'button';
+    label.className = 'core-show-more';
+    label.textContent = Translate.instance.instant('core.showmore');
+    this.element.append(label);
+    this.element.classList.toggle('core-expand-in-fullview', this.isOn(this.fullOnClick()));
+    this.element.classList.add('core-text-formatted', 'core-shortened');
+    this.element.style.maxHeight = `${maxHeight}px`;
+    this.showMoreDisplayed = true;
+  }
+
+  private hideShowMore(): void {
+    this.element.querySelector(':scope > .core-show-more')?.remove();
+    this.element.classList.remove('core-expand-in-fullview', 'core-text-formatted', 'core-shortened');
+    this.element.style.maxHeight = '';
+    this.showMoreDisplayed = false;
+  }
+
+  protected elementClicked(event: Event): void {
+    const text = this.text()?.trim();
+    const fullOnClick = this.isOn(this.fullOnClick());
+    if (event.defaultPrevented || !text || (!fullOnClick && !this.showMoreDisplayed)) {
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+    if (!fullOnClick) {
+      this.element.classList.toggle('core-shortened');
+      return;
+    }
+
+    const title = this.fullTitle() || Translate.instance.instant('core.description');
+    const filter = this.filter();
+    void CoreTextUtils.instance.viewText(title, text, {
+      component: this.component(),
+      componentId: this.componentId(),
+      filter: filter === undefined || filter === null ? undefined : this.isOn(filter),
+      contextLevel: this.contextLevel(),
+      instanceId: this.instanceId,
+      courseId: this.courseId(),
+    });
+  }
+
+  private viewImage(image: HTMLImageElement): void {
+    void CoreDomUtils.instance.viewImage(
+      image.getAttribute('data-original-src') || image.src,
+      image.alt,
+      this.component(),
+      this.componentId(),
+      true,
+    );
+  }
+}
+
+function isSmallWindow(): boolean {
+  return window.innerWidth < LARGE_WINDOW || window.innerHeight < LARGE_WINDOW;
+}

@@ -1,0 +1,151 @@
+import type { CoreContentArea } from '@/services/utils/dom';
+import {
+  CoreDomUtils,
+  CoreFileHelper,
+  CoreSites,
+  CoreTextUtils,
+  CoreUrlUtils,
+  CoreUtils,
+} from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { concatenatePaths } from '@/singletons/paths';
+import { CoreWindow } from '@/singletons/window';
+
+/** How the links of an element are followed. */
+export interface CoreLinkOptions {
+  /** The client's own screens are tried first. */
+  capture?: boolean;
+  /** Over the app instead of in the system's browser; absent when the link itself may say so. */
+  inApp?: boolean;
+  /** Whether the page opens signed in: "yes", "no", or "check" for pages of the current site. */
+  autoLogin?: string;
+  /** Where links to a place in the same page scroll. */
+  content?: CoreContentArea | null;
+  /** What downloaded files belong to. */
+  component?: string;
+  componentId?: string | number;
+}
+
+/** Makes a tap on an element follow its address, never in the app's own page. The options are read at each tap. */
+export function followOnClick(element: Element, getOptions: () => CoreLinkOptions): void {
+  element.addEventListener('click', (event) => {
+    const address = event.defaultPrevented ? '' : addressOf(element);
+    if (!address || CoreUrlUtils.instance.getUrlScheme(address) === 'javascript') {
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+    void follow(element, address, getOptions());
+  });
+}
+
+async function follow(element: Element, address: string, options: CoreLinkOptions): Promise<void> {
+  const openIn = element.getAttribute('data-open-in') ?? undefined;
+  try {
+    await navigate(address, openIn, options);
+  } catch (error) {
+    void CoreDomUtils.instance.showErrorModal(error);
+  }
+}
+
+/** Items and buttons of the screens framework keep their address in a property. */
+function addressOf(element: Element): string {
+  const bound = element.localName === 'a' ? undefined : (element as { href?: unknown }).href;
+  return (
+    element.getAttribute('href') || (typeof bound === 'string' && bound) || element.getAttribute('xlink:href') || ''
+  );
+}
+
+/** Opens an address of any kind: a file of the device, a place in the page, or a page of the web. */
+export async function navigate(url: string, openIn: string | undefined, options: CoreLinkOptions): Promise<void> {
+  if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
+    await CoreWindow.openLocalFile(url);
+  } else if (url.startsWith('#')) {
+    const name = CSS.escape(CoreTextUtils.instance.decodeURI(url.slice(1)));
+    if (name) {
+      await CoreDomUtils.instance.scrollToElementBySelector(options.content, `#${name}, [name="${name}"]`);
+    }
+  } else if (isFileOfCurrentSite(url)) {
+    await openSiteFile(url, openIn, options);
+  } else if (!options.capture || !(await isOpenedByScreen(url))) {
+    await openExternalLink(url, openIn, options);
+  }
+}
+
+/** Screens read plain values out of the address; a browser gets it as it was written. */
+async function isOpenedByScreen(url: string): Promise<boolean> {
+  return !!(await CoreWindow.linkHandler?.(CoreTextUtils.instance.decodeURI(withSite(url))));
+}
+
+async function openExternalLink(url: string, openIn: string | undefined, options: CoreLinkOptions): Promise<void> {
+  const site = CoreSites.instance.isLoggedIn() ? CoreSites.instance.getCurrentSite() : undefined;
+  if (!site) {
+    open(url, !!options.inApp);
+    return;
+  }
+
+  const address = withSite(url);
+  switch (options.autoLogin) {
+    case 'yes':
+      await (options.inApp ? site.openInAppWithAutoLogin(address) : site.openInBrowserWithAutoLogin(address));
+      break;
+    case 'no':
+      open(address, !!options.inApp);
+      break;
+    default:
+      await (opensInApp(openIn, options)
+        ? site.openInAppWithAutoLoginIfSameSite(address)
+        : site.openInBrowserWithAutoLoginIfSameSite(address));
+  }
+}
+
+function open(url: string, inApp: boolean): void {
+  if (inApp) {
+    CoreUtils.instance.openInApp(url);
+  } else {
+    CoreUtils.instance.openInBrowser(url);
+  }
+}
+
+function opensInApp(openIn: string | undefined, { inApp }: CoreLinkOptions): boolean {
+  const forced = CoreConstants.CONFIG.forceOpenLinksIn;
+  return inApp ?? (forced !== 'browser' && (forced === 'app' || openIn === 'app'));
+}
+
+/** Sites write addresses of their own pages without the site, or without its scheme. */
+export function withSite(url: string): string {
+  const siteUrl = CoreSites.instance.getCurrentSite()?.getURL();
+  if (!siteUrl || CoreUrlUtils.instance.isAbsoluteURL(url)) {
+    return url;
+  }
+  return url.startsWith('//') ? `${new URL(siteUrl).protocol}${url}` : concatenatePaths(siteUrl, url);
+}
+
+function isFileOfCurrentSite(url: string): boolean {
+  return CoreUrlUtils.instance.isPluginFileUrl(url) && !!CoreSites.instance.getCurrentSite()?.containsUrl(url);
+}
+
+/**
+ * A browser opens a file with a session, never with the token: the address would stay in its history. Without a session
+ * the app fetches the file itself.
+ */
+async function openSiteFile(url: string, openIn: string | undefined, options: CoreLinkOptions): Promise<void> {
+  const site = await CoreSites.instance.getSite();
+  const page = CoreUrlUtils.instance.unfixPluginfileURL(url, site.getURL());
+  const signedIn = await site.getAutoLoginUrl(page);
+  if (signedIn !== page) {
+    open(signedIn, opensInApp(openIn, options));
+    return;
+  }
+  const filename = CoreTextUtils.instance.decodeURIComponent(
+    page
+      .replace(/[?#].*/, '')
+      .split('/')
+      .at(-1) ?? '',
+  );
+  await CoreFileHelper.instance.downloadAndOpenFile(
+    { fileurl: page, filename },
+    options.component,
+    options.componentId,
+  );
+}
