@@ -16,6 +16,15 @@ const routes: Routes = [
     loadComponent: () => import('./pages/reconnect/reconnect').then((m) => m.CoreLoginReconnectPage),
   },
   {
+    path: 'forgottenpassword',
+    loadComponent: () =>
+      import('./pages/forgotten-password/forgotten-password').then((m) => m.CoreLoginForgottenPasswordPage),
+  },
+  {
+    path: 'changepassword',
+    loadComponent: () => import('./pages/change-password/change-password').then((m) => m.CoreLoginChangePasswordPage),
+  },
+  {
     path: 'choose-site',
     loadComponent: () => import('./pages/choose-site/choose-site').then((m) => m.CoreContentLinksChooseSitePage),
   },

@@ -1,0 +1,59 @@
+import { Component, inject, signal } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoginHelperProvider } from '@/core/login/services/helper';
+import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+
+/** The site wants a new password before it goes on: leads to the site's own page for it, and back. */
+@Component({
+  selector: 'page-core-login-change-password',
+  imports: [
+    CoreFaIconDirective,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './change-password.html',
+  styleUrl: '../../login.css',
+})
+export class CoreLoginChangePasswordPage {
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+
+  protected readonly changingPassword = signal(false);
+  protected readonly logoutLabel = this.loginHelper.getLogoutLabel();
+
+  protected showHelp(): void {
+    void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.login.changepasswordhelp');
+  }
+
+  protected openChangePasswordPage(): void {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    void this.loginHelper.openInAppForEdit(siteId, '/login/change_password.php', undefined, true);
+    this.changingPassword.set(true);
+  }
+
+  /** Only the site knows whether the password was changed: if not, it sends the user here again. */
+  protected login(): void {
+    void this.loginHelper.goToSiteInitialPage();
+    this.changingPassword.set(false);
+  }
+
+  protected logout(): void {
+    void CoreSites.instance.logout();
+    this.changingPassword.set(false);
+  }
+}
