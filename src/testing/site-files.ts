@@ -1,15 +1,22 @@
 import type { DemoSite } from './demo-site';
 
 /** The folders of the demo site's course for files, by activity. */
-export const SiteFolder = { AWKWARD_NAMES: 1000, ARCHIVES: 1001, SIZES: 1002, SMALL_FILES: 1003 } as const;
+export const SiteFolder = {
+  AWKWARD_NAMES: 1000,
+  ARCHIVES: 1001,
+  SIZES: 1002,
+  SMALL_FILES: 1003,
+  RICH_PAGE: 1004,
+} as const;
 
 /** The record of a file in a folder activity of the demo site. */
 export function siteFile(site: DemoSite, activityId: number, filename: string, filepath = '/') {
   const names = [...filepath.split('/').filter(Boolean), filename].map(encodeURIComponent).join('/');
+  const component = activityId === SiteFolder.RICH_PAGE ? 'mod_page' : 'mod_folder';
   return {
     filename,
     filepath,
-    fileurl: `${site.url}/webservice/pluginfile.php/${20_000 + activityId}/mod_folder/content/0/${names}`,
+    fileurl: `${site.url}/webservice/pluginfile.php/${20_000 + activityId}/${component}/content/0/${names}`,
     timemodified: 1,
   };
 }

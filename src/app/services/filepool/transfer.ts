@@ -11,12 +11,13 @@ export async function transferFile(
   path: string,
   addExtension: boolean,
   onProgress?: CoreWSProgressCallback,
+  silenceLimit = SILENCE_LIMIT,
 ): Promise<CoreWSDownloadResult> {
   const silence = new AbortController();
-  let timer = setTimeout(() => silence.abort(), SILENCE_LIMIT);
+  let timer = setTimeout(() => silence.abort(), silenceLimit);
   const watchedProgress: CoreWSProgressCallback = (event) => {
     clearTimeout(timer);
-    timer = setTimeout(() => silence.abort(), SILENCE_LIMIT);
+    timer = setTimeout(() => silence.abort(), silenceLimit);
     onProgress?.(event);
   };
 

@@ -1,0 +1,354 @@
+import { CoreSite } from '@/classes/site';
+import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
+import { CoreApp, CoreDomUtils, CoreFile, CoreFilepool, CoreInit, CoreUrlUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { setUpClient, restartClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-files';
+import { TestBed } from '@angular/core/testing';
+import { FileTransferError } from '@/device/file-transfer';
+import { CoreFilepoolFileEvent } from './filepool';
+import { transferFile } from './filepool/transfer';
+import { SITE_SCHEMA } from './filepool/database';
+import { CoreSitesProvider } from './sites';
+
+class OneSite {
+  static site: CoreSite;
+  async getSite(): Promise<CoreSite> {
+    return OneSite.site;
+  }
+  async getSiteDb() {
+    return OneSite.site.getDb();
+  }
+  getCurrentSite() {
+    return OneSite.site;
+  }
+  getCurrentSiteId() {
+    return OneSite.site.id;
+  }
+}
+
+describe('CoreFilepool', () => {
+  setUpClient({ provide: CoreSitesProvider, useClass: OneSite });
+
+  let demo: DemoSite;
+  let siteId: string;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    const { token } = await demo.signIn();
+    OneSite.site = new CoreSite(undefined, demo.url, token);
+    OneSite.site.setInfo(await OneSite.site.fetchSiteInfo());
+    siteId = demo.url.split('/').at(-1)!;
+    OneSite.site.setId(siteId);
+    await OneSite.site.getDb().createTablesFromSchema(SITE_SCHEMA.tables!);
+    await TestBed.inject(CoreEmulatorHelperProvider).load();
+    await demo.control({ clearRequests: true });
+  });
+
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    await CoreFile.instance.removeDir('sites').catch(() => undefined);
+  });
+
+  const sizes = (name: string) => siteFile(demo, SiteFolder.SIZES, name);
+  const pool = () => CoreFilepool.instance;
+  const offline = () => vi.spyOn(CoreApp.instance, 'isOnline').mockReturnValue(false);
+  /** The paths of the files that were fetched, in their order. */
+  const fetched = async (): Promise<string[]> =>
+    (await demo.requests())
+      .filter(({ method, path }) => method === 'GET' && path.includes('pluginfile'))
+      .map(({ path }) => decodeURIComponent(path.slice(path.lastIndexOf('/') + 1)));
+
+  it('fetches queued files, the most important first and one at a time', async () => {
+    const network = offline();
+    const done = [
+      pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl, 'mod_folder', 7),
+      pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl),
+      pool().addToQueueByUrl(siteId, sizes('no length.bin').fileurl, undefined, undefined, 0, undefined, undefined, 5),
+    ];
+    await vi.waitFor(async () =>
+      expect(await pool().getFileStateByUrl(siteId, sizes('no length.bin').fileurl)).toBe('downloading'),
+    );
+    network.mockReturnValue(true);
+    pool().checkQueueProcessing();
+    await Promise.all(done);
+
+    expect(await fetched()).toEqual(['no length.bin', '1 MB.bin', 'empty.txt']);
+    expect(await pool().getFileStateByUrl(siteId, sizes('1 MB.bin').fileurl)).toBe('downloaded');
+    const url = await pool().getUrlByUrl(siteId, sizes('1 MB.bin').fileurl);
+    await expectPattern(await (await fetch(url)).blob(), 1024 * 1024, 1);
+    expect(await pool().getFilesSizeByComponent(siteId, 'mod_folder', 7)).toBe(1024 * 1024);
+  });
+
+  it('fetches a file once, whoever asks for it and by whatever address', async () => {
+    const { fileurl } = sizes('3 MB.bin');
+    const serviceUrl = await OneSite.site.checkAndFixPluginfileURL(fileurl);
+    const events: CoreFilepoolFileEvent[] = [];
+    CoreEvents.on<CoreFilepoolFileEvent>(await pool().getFileEventNameByUrl(siteId, fileurl), (event) =>
+      events.push(event),
+    );
+
+    const [first, second] = await Promise.all([
+      pool().downloadUrl(siteId, fileurl, false, 'a'),
+      pool().downloadForPoolByUrl(siteId, `${serviceUrl}&forcedownload=1`),
+      pool().addToQueueByUrl(siteId, fileurl, 'b', 0),
+      pool().addToQueueByUrl(siteId, fileurl, 'b', '12'),
+    ]);
+    expect(first).toBe(second);
+    expect(await fetched()).toEqual(['3 MB.bin']);
+    expect(events.filter(({ action }) => action === 'download').every(({ success }) => success)).toBe(true);
+
+    const fileId = pool().getFileIdByUrl(serviceUrl);
+    const links = (await pool().getFileLinks(siteId, fileId)).map(({ component, componentId }) => [
+      component,
+      componentId,
+    ]);
+    expect(links.sort()).toEqual([
+      ['a', -1],
+      ['b', 0],
+      ['b', 12],
+    ]);
+    await pool().componentHasFiles(siteId, 'b', 0);
+  });
+
+  it('drops a file that the site does not give, and goes on with the next', async () => {
+    const wrong = pool().addToQueueByUrl(siteId, siteFile(demo, SiteFolder.SIZES, 'missing.bin').fileurl);
+    const right = pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl);
+    await expect(wrong).rejects.toBeUndefined();
+    await right;
+    expect(await pool().getFileStateByUrl(siteId, siteFile(demo, SiteFolder.SIZES, 'missing.bin').fileurl)).toBe(
+      'notdownloaded',
+    );
+  });
+
+  it('never loses a file that is queued while the last one ends', async () => {
+    for (const file of smallFiles(demo).slice(0, 15)) {
+      await pool().addToQueueByUrl(siteId, file.fileurl);
+    }
+  });
+
+  it('says when the device is full', async () => {
+    vi.spyOn(FileSystemFileHandle.prototype, 'createWritable').mockRejectedValue(
+      new DOMException('', 'QuotaExceededError'),
+    );
+    await expect(pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl)).rejects.toBe(
+      'core.course.insufficientavailablequota',
+    );
+    await expect(pool().addFilesToQueue(siteId, [sizes('1 MB.bin')])).rejects.toBe(
+      'core.course.insufficientavailablequota',
+    );
+  });
+
+  it('gives up on a server that has fallen silent', async () => {
+    const url = await OneSite.site.checkAndFixPluginfileURL(sizes('1 MB.bin').fileurl);
+    await demo.control({ faults: [{ kind: 'silence', path: '/21002/' }] });
+    await expect(transferFile(url, 'tmp/file', false, undefined, 300)).rejects.toMatchObject({
+      code: FileTransferError.CONNECTION_ERR,
+      source: url,
+    });
+  });
+
+  it('goes on after the app was closed, with the token of a new sign-in', async () => {
+    offline();
+    const file = siteFile(demo, SiteFolder.AWKWARD_NAMES, '100% sure.txt');
+    void pool().addToQueueByUrl(siteId, file.fileurl, 'mod_folder', 3);
+    await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, file.fileurl));
+
+    await restartClient();
+    vi.restoreAllMocks();
+    await TestBed.inject(CoreEmulatorHelperProvider).load();
+    await demo.control({ removeTokens: true });
+    OneSite.site.setToken((await demo.signIn()).token);
+
+    CoreInit.instance.executeInitProcesses();
+    await vi.waitFor(async () => expect(await pool().getFileStateByUrl(siteId, file.fileurl)).toBe('downloaded'));
+    const url = await pool().getUrlByUrl(siteId, file.fileurl);
+    expect(await (await fetch(url)).text()).toBe('The name holds a percent sign and a blank.\n');
+    await pool().componentHasFiles(siteId, 'mod_folder', 3);
+  });
+
+  it('keeps no token in its tables', async () => {
+    await pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl);
+    offline();
+    void pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl);
+    await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, sizes('1 MB.bin').fileurl));
+    const rows = [
+      ...(await OneSite.site.getDb().getAllRecords<{ url: string }>('filepool_files')),
+      ...(await CoreApp.instance.getDB().getAllRecords<{ url: string }>('filepool_files_queue')),
+    ];
+    expect(rows.map(({ url }) => url)).toEqual([sizes('empty.txt').fileurl, sizes('1 MB.bin').fileurl]);
+  });
+
+  describe('a file on a screen', () => {
+    it('comes from the site first and from the device later, also when it got too old without a network', async () => {
+      const { fileurl } = sizes('1 MB.bin');
+      expect(await pool().getSrcByUrl(siteId, fileurl)).toContain(demo.url);
+      await vi.waitFor(async () => expect(await pool().getFileStateByUrl(siteId, fileurl)).toBe('downloaded'));
+      const local = await pool().getSrcByUrl(siteId, fileurl);
+      expect(CoreUrlUtils.instance.isLocalFileUrl(local)).toBe(true);
+
+      await pool().invalidateFileByUrl(siteId, fileurl);
+      expect(await pool().getFileStateByUrl(siteId, fileurl)).toBe('outdated');
+      offline();
+      expect(await pool().getSrcByUrl(siteId, fileurl)).toBe(local);
+    });
+
+    it('that is gone from the disk is fetched again', async () => {
+      const { fileurl } = sizes('1 MB.bin');
+      await pool().downloadUrl(siteId, fileurl);
+      await CoreFile.instance.removeFile(await pool().getFilePathByUrl(siteId, fileurl));
+      expect(await pool().getUrlByUrl(siteId, fileurl)).toContain(demo.url);
+      await vi.waitFor(async () =>
+        expect(CoreUrlUtils.instance.isLocalFileUrl(await pool().getUrlByUrl(siteId, fileurl))).toBe(true),
+      );
+    });
+
+    it('is the whole file, although its preview was shown before', async () => {
+      const { fileurl } = siteFile(demo, SiteFolder.RICH_PAGE, 'wide.png');
+      await pool().addToQueueByUrl(siteId, `${fileurl}?preview=thumb`);
+      const stored = await (await fetch(await pool().getUrlByUrl(siteId, fileurl))).blob();
+      const original = await (await fetch(await OneSite.site.checkAndFixPluginfileURL(fileurl))).blob();
+      expect(stored.size).toBe(original.size);
+    });
+
+    it('that is large is left on the site, unless Wi-Fi makes it cheap', async () => {
+      const wifi = vi.spyOn(CoreApp.instance, 'isWifi').mockReturnValue(false);
+      const queueIfNeeded = async (name: string) =>
+        pool().addToQueueIfNeeded(siteId, await OneSite.site.checkAndFixPluginfileURL(sizes(name).fileurl));
+      await queueIfNeeded('3 MB.bin');
+      wifi.mockReturnValue(true);
+      await queueIfNeeded('25 MB.bin');
+      expect(await fetched()).toEqual([]);
+      await queueIfNeeded('3 MB.bin');
+      expect(await fetched()).toEqual(['3 MB.bin']);
+    });
+  });
+
+  describe('a package', () => {
+    const component = 'mod_folder';
+    const statuses = (): string[] => {
+      const seen: string[] = [];
+      CoreEvents.on<{ status: string }>(CoreEvents.PACKAGE_STATUS_CHANGED, ({ status }) => seen.push(status), siteId);
+      return seen;
+    };
+    const exists = (path: string) =>
+      CoreFile.instance.getFile(path).then(
+        () => true,
+        () => false,
+      );
+
+    it('lands in its folders as a whole, and leaves no trace when it is removed', async () => {
+      const seen = statuses();
+      const folder = await pool().getPackageDirPathByUrl(siteId, sizes('index.html').fileurl);
+      const files = [
+        siteFile(demo, SiteFolder.AWKWARD_NAMES, 'Übung.txt'),
+        siteFile(demo, SiteFolder.AWKWARD_NAMES, 'deep file.txt', '/Übungen für März/第1章/'),
+      ];
+      const progress: number[] = [];
+      await Promise.all([
+        pool().downloadPackage(siteId, files, component, 5, 'extra', folder, ({ loaded }) => progress.push(loaded)),
+        pool().prefetchPackage(siteId, [], component, '5'),
+      ]);
+
+      expect(seen).toEqual(['downloading', 'downloaded']);
+      expect(await pool().getPackageExtra(siteId, component, 5)).toBe('extra');
+      expect(await exists(`${folder}/Übung.txt`)).toBe(true);
+      expect(await exists(`${folder}/Übungen für März/第1章/deep file.txt`)).toBe(true);
+      expect(progress).toEqual([...progress].sort((a, b) => a - b));
+
+      await pool().removeFilesByComponent(siteId, component, 5);
+      expect(await CoreFile.instance.getDirectoryContents(pool().getFilepoolFolderPath(siteId))).toEqual([]);
+    });
+
+    it('is whole, also when another one takes the same file to its own folder', async () => {
+      const folder = (name: string) => `${pool().getFilepoolFolderPath(siteId)}/${name}`;
+      await pool().downloadUrl(siteId, sizes('empty.txt').fileurl);
+      await Promise.all([
+        pool().prefetchPackage(siteId, [sizes('empty.txt'), sizes('1 MB.bin')], component, 1, undefined, folder('one')),
+        pool().prefetchPackage(siteId, [sizes('1 MB.bin')], component, 2, undefined, folder('two')),
+      ]);
+      expect(await exists(`${folder('one')}/empty.txt`)).toBe(true);
+      expect(await exists(`${folder('one')}/1 MB.bin`)).toBe(true);
+      expect(await exists(`${folder('two')}/1 MB.bin`)).toBe(true);
+    });
+
+    it('goes back to what it was when a file fails', async () => {
+      await pool().storePackageStatus(siteId, 'outdated', component, 9, 'kept');
+      const seen = statuses();
+      const files = [sizes('empty.txt'), sizes('missing.bin')];
+      await expect(pool().downloadPackage(siteId, files, component, 9)).rejects.toMatchObject({ http_status: 404 });
+      expect(seen).toEqual(['downloading', 'outdated']);
+      expect(await pool().getPackageData(siteId, component, 9)).toMatchObject({ extra: 'kept', downloadTime: null });
+      await expect(pool().downloadOrPrefetchFiles(siteId, files, true)).rejects.toThrow("couldn't be downloaded");
+    });
+
+    it('can be started again after the app was closed in the middle of it', async () => {
+      await pool().storePackageStatus(siteId, 'downloaded', component, 9);
+      await pool().storePackageStatus(siteId, 'downloading', component, 9);
+      expect(await pool().getPackageStatus(siteId, component, 9)).toBe('downloading');
+      await restartClient();
+      expect(await pool().getPackageStatus(siteId, component, 9)).toBe('downloaded');
+    });
+
+    it.each([
+      { filename: 'x.txt', filepath: '/../../other/' },
+      { filename: '../x.txt', filepath: '/' },
+      { filename: '..', filepath: '/' },
+      { filename: '..\\x.txt', filepath: '/' },
+    ])('keeps a file inside its folder: $filepath $filename', async (names) => {
+      const file = { ...sizes('empty.txt'), ...names };
+      const folder = `${pool().getFilepoolFolderPath(siteId)}/package`;
+      await expect(pool().downloadPackage(siteId, [file], component, 1, undefined, folder)).rejects.toThrow();
+      expect(await fetched()).toEqual([]);
+    });
+  });
+
+  it('makes a style sheet work without a network', async () => {
+    const picture = siteFile(demo, SiteFolder.RICH_PAGE, 'wide.png').fileurl;
+    const css = `a { background: url("${picture}") } b { background: url('${picture}?x=1') } c { background: URL(image.png) }`;
+    const sheet = `${demo.url}/webservice/pluginfile.php/1/theme/styles/main.css`;
+    const treated = await pool().treatCSSCode(siteId, sheet, css, 'theme');
+
+    const urls = CoreDomUtils.instance.extractUrlsFromCSS(treated);
+    expect(urls.map((url) => CoreUrlUtils.instance.isLocalFileUrl(url))).toEqual([true, true, false]);
+    expect((await fetch(urls[1])).headers.get('content-type')).toBe('image/png');
+    expect(await CoreFile.instance.readFile(await pool().getFilePathByUrl(siteId, sheet))).toBe(treated);
+  });
+});
+
+describe('the id of a file', () => {
+  setUpClient();
+  const site = 'https://school.example/x';
+  const file = '/25/mod_resource/content/3/Lecture%20notes.pdf';
+  const id = (url: string): string => CoreFilepool.instance.getFileIdByUrl(site + url);
+
+  it('is the same for every way to ask for the file, and holds no extension', () => {
+    const plain = id(`/webservice/pluginfile.php${file}`);
+    expect(plain).toMatch(/^Lecture notes_[0-9a-f]{32}$/);
+    for (const url of [
+      `/webservice/pluginfile.php${file}?token=abc123&offline=1`,
+      `/webservice/pluginfile.php${file}?token=&amp;forcedownload=1&offline=0&offline=1`,
+      `/webservice/pluginfile.php${file}?preview=thumb`,
+      `/tokenpluginfile.php/0a1b2c${file}?offline=1`,
+    ]) {
+      expect(id(url), url).toBe(plain);
+    }
+    expect(id(`/webservice/pluginfile.php${file}?rev=2`)).not.toBe(plain);
+  });
+
+  it.each([
+    ['/webservice/pluginfile.php?file=/25/a/b/0/My file.docx&token=1', 'My file'],
+    ['/theme/image.php/classic/core/1600/f/pdf-24', 'default_1600_pdf-24'],
+    ['/theme/image.php/classic/theme/1600/favicon', 'default__favicon'],
+    ['/pluginfile.php/1/a/b/notes.pdf#part#2', 'notes_part_2'],
+    ['/pluginfile.php/1/a/b/report.final', 'report.final'],
+  ])('of %s begins with its name', (url, name) => {
+    expect(id(url).slice(0, -33)).toBe(name);
+  });
+
+  it('does not grow when a stored file is uploaded again under its name', () => {
+    const first = id('/pluginfile.php/1/a/b/notes.pdf');
+    expect(id(`/pluginfile.php/1/a/b/${first}.pdf`)).toBe(first);
+  });
+});
