@@ -12,7 +12,8 @@ const borders = rooms.map((room, index) => {
   const higher = rooms.slice(index + 1).filter((other) => !(room === 'core' && other === 'features'));
   const patterns = [
     {
-      group: ['../../*', '!../../testing'],
+      // Areas of these two rooms have folders of their own.
+      group: [['core', 'features'].includes(room) ? '../../../*' : '../../*'],
       allowTypeImports: false,
       message: 'Leave your own folder through the alias: import from "@/room/file".',
     },

@@ -17,10 +17,11 @@ const development = process.argv.includes('--development');
 const quiet = process.argv.includes('--quiet');
 const args = ['node_modules/@angular/cli/bin/ng.js', 'build', '--progress', 'false'];
 if (development) {
-  args.push('--configuration', 'development', '--output-path', 'dist/development');
+  args.push('--configuration', 'development');
 }
 args.push('--define', `BUILD_COMMIT='${commit()}'`, '--define', `BUILD_TIME=${Date.now()}`);
 
+await run('node', ['tools/licenses.ts']);
 const code = await run('node', args, quiet ? { stdio: ['ignore', 'ignore', 'inherit'] } : {});
 if (code !== 0) {
   process.exit(code);

@@ -1,6 +1,6 @@
 // npm start: the client and a demo site to sign in to.
 import { installPackages } from './lib/install.mjs';
-import { endCleanly, fail, say, start, stopAll } from './lib/run.mjs';
+import { endCleanly, fail, run, say, start, stopAll } from './lib/run.mjs';
 
 const clientPort = process.env.PORT ?? '8100';
 const sitePort = process.env.SITE_PORT ?? '8101';
@@ -11,6 +11,7 @@ await installPackages();
 say('Starting the demo site');
 const site = start('node', ['demo-site/server.ts', '--port', sitePort], { stdio: ['ignore', 'ignore', 'inherit'] });
 
+await run('node', ['tools/licenses.ts']);
 say('Building the client (the first time takes a little longer)');
 const client = start(
   'node',

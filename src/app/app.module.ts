@@ -6,6 +6,7 @@ import { Platform } from '@ionic/angular/platform';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { initCoreFilepoolDB } from '@/services/filepool';
+import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -52,6 +53,9 @@ export class AppModule implements DoBootstrap {
     initCoreSyncDB();
     resolveIconsByName();
 
+    // Until the settings can be read, the device decides.
+    applyColorScheme('auto');
+
     const init = CoreInit.instance;
     init.registerProcess({
       name: 'CorePlatformReady',
@@ -69,6 +73,11 @@ export class AppModule implements DoBootstrap {
       name: 'CoreRestoreSession',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
       load: () => CoreSites.instance.restoreSession(),
+    });
+    init.registerProcess({
+      name: 'CoreAppearance',
+      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
+      load: restoreAppearance,
     });
     init.registerProcess({
       name: 'CoreClearTmpFolder',

@@ -49,6 +49,10 @@ export interface CoreAppConfig {
   skipssoconfirmation: boolean | string;
   forcedefaultlanguage: boolean;
   privacypolicy: string;
+  /** Where the lists of licences are, one folder for each version. */
+  licensesurl: string;
+  /** The host whose repositories have their files at known addresses. */
+  codehost: string;
   notificoncolor: string;
   statusbarbg: string | false;
   statusbarlighttext: boolean;
@@ -152,6 +156,8 @@ export const CONFIG: CoreAppConfig = {
   skipssoconfirmation: false,
   forcedefaultlanguage: false,
   privacypolicy: 'https://tavlin.example.org/privacy',
+  licensesurl: 'assets/licenses',
+  codehost: 'github.com',
   notificoncolor: '#b8500b',
   statusbarbg: false,
   statusbarlighttext: false,

@@ -1,0 +1,130 @@
+import { Component, DestroyRef, inject, input, linkedSignal, signal } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreSiteInfoRecord } from '@/classes/site';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import type { CorePageParams } from '@/services/navigator';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { FileSizePipe, SiteNamePipe } from '../../pipes';
+import { CoreSettingsDelegate } from '../../services/settings-delegate';
+import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
+
+/** What can be set and done for the current site. */
+@Component({
+  selector: 'page-core-site-preferences',
+  imports: [
+    CoreLoadingComponent,
+    FileSizePipe,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    SiteNamePipe,
+    TranslatePipe,
+  ],
+  templateUrl: './site-preferences.html',
+})
+export class CoreSitePreferencesPage {
+  private readonly helper = inject(CoreSettingsHelperProvider);
+
+  /** The page that starts as the selected one. */
+  readonly page = input<string>();
+
+  protected readonly siteId = signal('');
+  protected readonly siteInfo = signal<CoreSiteInfoRecord | undefined>(undefined);
+  protected readonly siteName = signal('');
+  protected readonly siteUrl = signal('');
+  protected readonly handlers = inject(CoreSettingsDelegate).siteHandlers;
+  protected readonly spaceUsage = signal<CoreSiteSpaceUsage>({ spaceUsage: 0, cacheEntries: 0 });
+  protected readonly loaded = signal(false);
+  protected readonly isIOS = CoreApp.instance.isIOS();
+  protected readonly selectedPage = linkedSignal(() => this.page());
+
+  constructor() {
+    const observer = CoreEvents.on<{ siteId: string }>(CoreEvents.SITE_UPDATED, ({ siteId }) => {
+      if (siteId === this.siteId()) {
+        void this.refreshData();
+      }
+    });
+    inject(DestroyRef).onDestroy(() => observer.off());
+    void this.refreshData();
+  }
+
+  protected async refreshData(event?: RefresherCustomEvent): Promise<void> {
+    try {
+      const site = await CoreSites.instance.getSite();
+      this.siteId.set(site.getId());
+      this.siteInfo.set(site.getInfo());
+      this.siteName.set(site.getSiteName());
+      this.siteUrl.set(site.getURL());
+      this.spaceUsage.set(await this.helper.measureSite(site));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    }
+    this.loaded.set(true);
+    void event?.target.complete();
+  }
+
+  protected isSynchronizing(): boolean {
+    return !!this.siteId() && !!this.helper.getSiteSyncPromise(this.siteId());
+  }
+
+  protected async synchronize(): Promise<void> {
+    try {
+      await this.helper.runSiteSync(this.siteId());
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
+    }
+  }
+
+  protected async deleteSiteStorage(): Promise<void> {
+    try {
+      const name = CoreTextUtils.instance.cleanTags(this.siteName(), true);
+      this.spaceUsage.set(await this.helper.deleteSiteStorage(name, this.siteId()));
+    } catch {
+      // Cancelled, or the helper has said what went wrong.
+    }
+  }
+
+  protected openHandler(page: string, params?: CorePageParams): void {
+    this.selectedPage.set(page);
+    void CoreNavigator.instance.push(page, params);
+  }
+
+  protected showSpaceInfo(): void {
+    void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.settings.spaceusagehelp');
+  }
+
+  protected showSyncInfo(): void {
+    void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.settings.synchronizenowhelp');
+  }
+}

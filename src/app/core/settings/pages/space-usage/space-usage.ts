@@ -1,0 +1,102 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import type { CoreSiteListEntry } from '@/services/sites/types';
+import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
+import { FileSizePipe, SiteNamePipe } from '../../pipes';
+
+type SiteRow = CoreSiteListEntry & CoreSiteSpaceUsage;
+
+/** What each account takes on the device, and the way to free it. */
+@Component({
+  selector: 'page-core-settings-space-usage',
+  imports: [
+    FileSizePipe,
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonNote,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+    SiteNamePipe,
+    TranslatePipe,
+  ],
+  templateUrl: './space-usage.html',
+})
+export class CoreSettingsSpaceUsagePage {
+  private readonly helper = inject(CoreSettingsHelperProvider);
+
+  protected readonly loaded = signal(false);
+  protected readonly sites = signal<readonly SiteRow[]>([]);
+  protected readonly totalSpace = computed(() => this.sites().reduce((sum, site) => sum + (site.spaceUsage ?? 0), 0));
+  protected readonly currentSiteId = CoreSites.instance.getCurrentSiteId();
+
+  constructor() {
+    void this.load();
+  }
+
+  protected async refreshData(event: RefresherCustomEvent): Promise<void> {
+    await this.load();
+    void event.target.complete();
+  }
+
+  protected async deleteSiteStorage(site: SiteRow): Promise<void> {
+    try {
+      const name = CoreTextUtils.instance.cleanTags(site.siteName ?? '', true);
+      const usage = await this.helper.deleteSiteStorage(name, site.id);
+      this.sites.update((sites) => sites.map((other) => (other.id === site.id ? { ...other, ...usage } : other)));
+    } catch {
+      // Cancelled, or the helper has said what went wrong.
+    }
+  }
+
+  protected showInfo(): void {
+    void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.settings.spaceusagehelp');
+  }
+
+  private async load(): Promise<void> {
+    try {
+      const sites = await CoreSites.instance.getSortedSites();
+      this.sites.set(await Promise.all(sites.map((site) => this.measure(site))));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    }
+    this.loaded.set(true);
+  }
+
+  private async measure(site: CoreSiteListEntry): Promise<SiteRow> {
+    try {
+      return { ...site, ...(await this.helper.measureSite(await CoreSites.instance.getSite(site.id))) };
+    } catch {
+      // A site that cannot be opened keeps its row, without figures.
+      return site;
+    }
+  }
+}

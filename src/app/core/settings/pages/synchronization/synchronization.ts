@@ -1,0 +1,96 @@
+import { Component, inject, signal } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import type { CoreSiteListEntry } from '@/services/sites/types';
+import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreSettingsHelperProvider } from '../../services/settings-helper';
+import { SiteNamePipe } from '../../pipes';
+
+/** When the client synchronises by itself, and synchronising any account now. */
+@Component({
+  selector: 'page-core-settings-synchronization',
+  imports: [
+    CoreLoadingComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonSpinner,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+    SiteNamePipe,
+    TranslatePipe,
+  ],
+  templateUrl: './synchronization.html',
+})
+export class CoreSettingsSynchronizationPage {
+  private readonly helper = inject(CoreSettingsHelperProvider);
+
+  protected readonly sitesLoaded = signal(false);
+  protected readonly syncOnlyOnWifi = signal(false);
+  protected readonly sites = signal<CoreSiteListEntry[]>([]);
+  protected readonly currentSiteId = CoreSites.instance.getCurrentSiteId();
+
+  constructor() {
+    void this.load();
+  }
+
+  protected syncOnlyOnWifiChanged(enabled: boolean): void {
+    this.syncOnlyOnWifi.set(enabled);
+    CoreConfig.instance
+      .set(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, enabled ? 1 : 0)
+      .catch((error) => CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true));
+  }
+
+  protected async synchronize(siteId: string): Promise<void> {
+    try {
+      await this.helper.runSiteSync(siteId);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
+    }
+  }
+
+  protected isSynchronizing(siteId: string): boolean {
+    return !!this.helper.getSiteSyncPromise(siteId);
+  }
+
+  protected showInfo(): void {
+    void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.settings.synchronizenowhelp');
+  }
+
+  private async load(): Promise<void> {
+    try {
+      const [onlyOnWifi, sites] = await Promise.all([
+        CoreConfig.instance.get<number>(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0),
+        CoreSites.instance.getSortedSites(),
+      ]);
+      this.syncOnlyOnWifi.set(!!Number(onlyOnWifi));
+      this.sites.set(sites);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    }
+    this.sitesLoaded.set(true);
+  }
+}

@@ -1,0 +1,18 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { CoreTextUtils } from '@/singletons/companions';
+
+/** The name of a stored site as plain text: sites may put markup into it. */
+@Pipe({ name: 'siteName' })
+export class SiteNamePipe implements PipeTransform {
+  transform(name?: string): string {
+    return CoreTextUtils.instance.cleanTags(name ?? '', true);
+  }
+}
+
+/** A number of bytes as people read it. */
+@Pipe({ name: 'fileSize', pure: false })
+export class FileSizePipe implements PipeTransform {
+  transform(bytes?: number): string {
+    return CoreTextUtils.instance.bytesToSize(bytes);
+  }
+}
