@@ -13,6 +13,7 @@ import { TRANSLATIONS } from '@/services/lang/loader';
 import { initCoreSyncDB } from '@/services/sync';
 import {
   CoreFile,
+  CoreFilepool,
   CoreInit,
   CoreLocalNotifications,
   CoreMimetypeUtils,
@@ -87,6 +88,8 @@ export class AppModule implements DoBootstrap {
     init.executeInitProcesses();
     // It cancels the notifications of deleted sites, also of those set in an earlier run.
     void init.ready().then(() => CoreLocalNotifications.instance);
+    // The downloads that an earlier run left in the queue go on.
+    void init.ready().then(() => CoreFilepool.instance);
   }
 
   ngDoBootstrap(application: ApplicationRef): void {

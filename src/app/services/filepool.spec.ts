@@ -122,6 +122,24 @@ describe('CoreFilepool', () => {
     );
   });
 
+  it('does not take a refusal for the file', async () => {
+    await demo.control({ settings: { fileKeys: false } });
+    await pool().downloadUrl(siteId, sizes('empty.txt').fileurl);
+    await pool().invalidateAllFiles(siteId, false);
+    await demo.control({ settings: { refusedFileStatus: 200 }, removeTokens: true });
+
+    await expect(pool().downloadUrl(siteId, sizes('empty.txt').fileurl)).rejects.toMatchObject({
+      errorcode: 'invalidtoken',
+    });
+    expect(
+      (
+        await (
+          await CoreFile.instance.getFile(await pool().getFilePathByUrl(siteId, sizes('empty.txt').fileurl))
+        ).file()
+      ).size,
+    ).toBe(0);
+  });
+
   it('never loses a file that is queued while the last one ends', async () => {
     for (const file of smallFiles(demo).slice(0, 15)) {
       await pool().addToQueueByUrl(siteId, file.fileurl);
