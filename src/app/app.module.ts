@@ -5,12 +5,10 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
-import { initCoreFilepoolDB } from '@/services/filepool';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
-import { initCoreSyncDB } from '@/services/sync';
 import {
   CoreFile,
   CoreFilepool,
@@ -24,7 +22,7 @@ import { resolveIconsByName } from '@/singletons/icons';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
-import { CORE_SERVICES } from './core-services';
+import { CORE_SERVICES, registerCoreSiteSchemas } from './core-services';
 import { provideScreens } from './screens-framework';
 
 /** What the client consists of, and what happens at its start, in order. */
@@ -50,8 +48,8 @@ export class AppModule implements DoBootstrap {
 
     // First of all: everything below uses companions.
     setSingletonsInjector(inject(Injector));
-    initCoreFilepoolDB();
-    initCoreSyncDB();
+    // Before the session opens the first site.
+    registerCoreSiteSchemas();
     resolveIconsByName();
 
     // Until the settings can be read, the device decides.

@@ -6,7 +6,7 @@ import { CoreDbProvider } from '@/services/db';
 import { CoreFileProvider } from '@/services/file';
 import { CoreFileHelperProvider } from '@/services/file-helper';
 import { CoreFileSessionProvider } from '@/services/file-session';
-import { CoreFilepoolProvider } from '@/services/filepool';
+import { CoreFilepoolProvider, initCoreFilepoolDB } from '@/services/filepool';
 import { CoreGeolocationProvider } from '@/services/geolocation';
 import { CoreGroupsProvider } from '@/services/groups';
 import { CoreInitDelegate } from '@/services/init';
@@ -15,7 +15,8 @@ import { CoreLocalNotificationsProvider } from '@/services/local-notifications';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { CorePluginFileDelegate } from '@/services/plugin-file';
 import { CoreSitesProvider } from '@/services/sites';
-import { CoreSyncProvider } from '@/services/sync';
+import { initCoreSitesDB } from '@/services/sites/database';
+import { CoreSyncProvider, initCoreSyncDB } from '@/services/sync';
 import { CoreUpdateManagerProvider } from '@/services/update-manager';
 import { CoreWSProvider } from '@/services/ws';
 import { CoreDomUtilsProvider } from '@/services/utils/dom';
@@ -60,3 +61,10 @@ export const CORE_SERVICES: Provider[] = [
   answer(companions.CoreUrlUtils, CoreUrlUtilsProvider),
   answer(companions.CoreUtils, CoreUtilsProvider),
 ];
+
+/** The tables that the core services keep in the database of each site. */
+export function registerCoreSiteSchemas(): void {
+  initCoreFilepoolDB();
+  initCoreSitesDB();
+  initCoreSyncDB();
+}

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
 import { provideCoreHttpClient } from '@/classes/interceptor';
-import { CORE_SERVICES } from '@/core-services';
+import { CORE_SERVICES, registerCoreSiteSchemas } from '@/core-services';
 import { TRANSLATIONS } from '@/services/lang/loader';
 import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
 import { forgetSingletonInstances, setSingletonsInjector } from '@/singletons/singleton';
@@ -39,6 +39,7 @@ async function startClient(): Promise<void> {
   });
   forgetSingletonInstances();
   setSingletonsInjector(TestBed.inject(Injector));
+  registerCoreSiteSchemas();
 
   const translate = TestBed.inject(TranslateService);
   translate.setTranslation('en', english);

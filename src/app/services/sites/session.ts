@@ -1,0 +1,117 @@
+import { CoreError } from '@/classes/errors';
+import type { CoreSite } from '@/classes/site';
+import { CoreApp, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import type { CoreLogger } from '@/singletons/logger';
+import type { CoreSitesStore } from './store';
+import type { CoreStoredSites } from './stored';
+
+/** How long a site may hold up the start of its session. A connection can be dead without the device knowing. */
+const PATIENCE_MS = 5000;
+
+/** Who is signed in. */
+export class CoreSitesSession {
+  protected sessionRestored = false;
+
+  constructor(
+    protected readonly store: CoreSitesStore,
+    protected readonly stored: CoreStoredSites,
+    protected readonly logger: CoreLogger,
+  ) {}
+
+  async loadSite(siteId: string, pageName?: string, params?: Readonly<Record<string, unknown>>): Promise<boolean> {
+    this.logger.debug(`Load site ${siteId}`);
+    const site = await this.stored.get(siteId);
+    // Whatever follows: what treats an expired session works on the current site.
+    this.stored.current = site;
+
+    if (site.isLoggedOut() || (await this.wantsOtherToken(site))) {
+      CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { pageName, params }, siteId);
+      return false;
+    }
+    if (!(await this.acceptsThisClient(site))) {
+      return false;
+    }
+
+    this.inBackground(this.login(siteId));
+    this.inBackground(CoreSites.instance.updateSiteInfo(siteId));
+    return true;
+  }
+
+  /** Whether the site got the extension plugin after this account was added: its tokens can do more. */
+  protected wantsOtherToken(site: CoreSite): Promise<boolean> {
+    return this.ask(() => site.checkIfLocalMobileInstalledAndNotUsed()).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  protected async acceptsThisClient(site: CoreSite): Promise<boolean> {
+    const config = await CoreUtils.instance.ignoreErrors(this.ask(() => site.getPublicConfig()));
+    return CoreSites.instance.checkRequiredMinimumVersion(config).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  protected async ask<T>(question: () => Promise<T>): Promise<T> {
+    if (!CoreApp.instance.isOnline()) {
+      throw new CoreError('Offline');
+    }
+    return CoreUtils.instance.timeoutPromise(question(), PATIENCE_MS);
+  }
+
+  async login(siteId: string): Promise<void> {
+    await this.store.setCurrent(siteId);
+    CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
+  }
+
+  async logout(): Promise<void> {
+    await this.store.ready;
+    const steps: Promise<void>[] = [];
+    const siteId = this.stored.current?.id;
+    if (this.stored.current && siteId) {
+      const forced = this.stored.current.getStoredConfig('tool_mobile_forcelogout') === '1';
+      this.stored.current = undefined;
+      if (forced) {
+        steps.push(this.setSiteLoggedOut(siteId, true));
+      }
+      steps.push(this.store.clearCurrent());
+    }
+
+    try {
+      await CoreUtils.instance.allPromises(steps);
+    } finally {
+      CoreEvents.trigger(CoreEvents.LOGOUT, {}, siteId);
+    }
+  }
+
+  /** Loads the site that was current when the app was closed. */
+  async restoreSession(): Promise<void> {
+    if (this.sessionRestored) {
+      throw new CoreError('Session already restored.');
+    }
+    await this.store.ready;
+    this.sessionRestored = true;
+
+    try {
+      const siteId = await this.store.currentSiteId();
+      this.logger.debug(`Restore session in site ${siteId}`);
+      await this.loadSite(siteId);
+    } catch (error) {
+      // Nobody was signed in, or the site is gone: the user starts signed out.
+      this.logger.debug('No session restored', error);
+    }
+  }
+
+  async setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
+    const site = await this.stored.get(siteId);
+    site.setLoggedOut(loggedOut);
+    await this.store.update(siteId, { token: '', loggedOut: loggedOut ? 1 : 0 });
+  }
+
+  /** For steps that nobody waits for. */
+  inBackground(step: Promise<unknown>): void {
+    step.catch((error: unknown) => this.logger.error('A step of the session failed', error));
+  }
+}

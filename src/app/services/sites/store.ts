@@ -1,0 +1,61 @@
+import { CoreApp } from '@/singletons/companions';
+import {
+  APP_SCHEMA,
+  CURRENT_SITE_TABLE_NAME,
+  CoreCurrentSiteRow,
+  CoreSitesTableRow,
+  SITES_TABLE_NAME,
+} from './database';
+
+/** The rows of the stored sites, and the one that says which is current. */
+export class CoreSitesStore {
+  protected readonly appDB = CoreApp.instance.getDB();
+  /** Never fails: after a failed install each operation meets the database's own error. */
+  readonly ready = CoreApp.instance.createTablesFromSchema(APP_SCHEMA).catch(() => undefined);
+
+  async row(siteId: string): Promise<CoreSitesTableRow> {
+    await this.ready;
+    return this.appDB.getRecord<CoreSitesTableRow>(SITES_TABLE_NAME, { id: siteId });
+  }
+
+  async rows(): Promise<CoreSitesTableRow[]> {
+    await this.ready;
+    return this.appDB.getAllRecords<CoreSitesTableRow>(SITES_TABLE_NAME);
+  }
+
+  async count(): Promise<number> {
+    await this.ready;
+    return this.appDB.countRecords(SITES_TABLE_NAME);
+  }
+
+  async save(row: CoreSitesTableRow): Promise<void> {
+    await this.ready;
+    await this.appDB.insertRecord(SITES_TABLE_NAME, row);
+  }
+
+  async update(siteId: string, changes: Partial<CoreSitesTableRow>): Promise<void> {
+    await this.ready;
+    await this.appDB.updateRecords(SITES_TABLE_NAME, changes, { id: siteId });
+  }
+
+  async remove(siteId: string): Promise<void> {
+    await this.ready;
+    await this.appDB.deleteRecords(SITES_TABLE_NAME, { id: siteId });
+  }
+
+  /** Fails when nobody is signed in. */
+  async currentSiteId(): Promise<string> {
+    await this.ready;
+    return (await this.appDB.getRecord<CoreCurrentSiteRow>(CURRENT_SITE_TABLE_NAME, { id: 1 })).siteId;
+  }
+
+  async setCurrent(siteId: string): Promise<void> {
+    await this.ready;
+    await this.appDB.insertRecord(CURRENT_SITE_TABLE_NAME, { id: 1, siteId });
+  }
+
+  async clearCurrent(): Promise<void> {
+    await this.ready;
+    await this.appDB.deleteRecords(CURRENT_SITE_TABLE_NAME, { id: 1 });
+  }
+}
