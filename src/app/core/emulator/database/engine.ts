@@ -14,10 +14,10 @@ interface Prepared {
 }
 
 /**
- * Answers of the site, which can be fetched again. Flushing each one to the disk would hold up everything else; a power
- * cut may take the last ones.
+ * What can be fetched or made again: answers of sites, empty tables and their versions. Flushing each one to the disk
+ * would hold up everything else; a power cut may take the last ones, in the order in which they were written.
  */
-const WRITES_ANSWERS = /^(insert or replace into|update|delete from) wscache_/i;
+const REPLACEABLE = /^(create table|(insert or replace into|update|delete from) (wscache_|schema_versions\b))/i;
 const STATEMENTS_KEPT = 200;
 /** A database, its write-ahead log, and a spare one. */
 const FILES_PER_DATABASE = 3;
@@ -218,7 +218,7 @@ export class OpenDatabase {
       kept,
       writes: !this.sqlite.capi.sqlite3_stmt_readonly(statement.pointer!),
       inserts: /^\s*(insert|replace)\b/i.test(sql),
-      flushed: !WRITES_ANSWERS.test(sql),
+      flushed: !REPLACEABLE.test(sql),
     };
     if (kept) {
       this.keep(sql, prepared);
