@@ -1,0 +1,213 @@
+import { Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CoreFilepool } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreOverlays } from '@/singletons/overlays';
+import { CoreWindow } from '@/singletons/window';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { ONE_SITE, signIn, signOut } from '@testing/signed-in';
+import { CoreFormatTextDirective } from './format-text';
+
+@Component({
+  imports: [CoreFormatTextDirective],
+  template: `<div id="around" style="width: 300px">
+    <core-format-text
+      [text]="text()"
+      [clean]="clean()"
+      [singleLine]="singleLine()"
+      [highlight]="highlight()"
+      [maxHeight]="maxHeight()"
+      [fullOnClick]="fullOnClick()"
+      [filter]="filter()"
+      component="mod_page"
+      [componentId]="7"
+      (afterRender)="renders.set(renders() + 1)"
+    />
+  </div>`,
+})
+class Screen {
+  readonly text = signal<string | undefined>(undefined);
+  readonly clean = signal<unknown>(undefined);
+  readonly singleLine = signal<unknown>(undefined);
+  readonly highlight = signal<string | undefined>(undefined);
+  readonly maxHeight = signal(0);
+  readonly fullOnClick = signal(false);
+  readonly filter = signal<unknown>(undefined);
+  readonly renders = signal(0);
+}
+
+describe('Text of a site', () => {
+  setUpClient(ONE_SITE);
+
+  let demo: DemoSite;
+  let screen: ComponentFixture<Screen>;
+  let files: string;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+    files = `${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0`;
+    screen = TestBed.createComponent(Screen);
+    document.body.append(screen.nativeElement);
+    await screen.whenStable();
+  });
+
+  afterEach(() => {
+    signOut();
+    vi.restoreAllMocks();
+  });
+
+  const element = () => screen.nativeElement.querySelector('core-format-text') as HTMLElement;
+  const find = <E extends Element = HTMLElement>(selector: string) => element().querySelector<E>(selector)!;
+
+  async function show(text: string, inputs: Partial<Record<keyof Screen, unknown>> = {}): Promise<HTMLElement> {
+    const { renders } = screen.componentInstance;
+    const before = renders();
+    for (const [name, value] of Object.entries(inputs)) {
+      (screen.componentInstance[name as keyof Screen] as unknown as { set(value: unknown): void }).set(value);
+    }
+    screen.componentInstance.text.set(text);
+    await vi.waitFor(() => expect(renders()).toBeGreaterThan(before), { timeout: 8000 });
+    return element();
+  }
+
+  it('is invisible until it is ready, and empty when there is none', async () => {
+    expect(element().className).not.toContain('opacity-hide');
+    expect((await show('  ')).childNodes).toHaveLength(0);
+    expect((await show('<p>Low tide</p>')).innerHTML).toBe('<p>Low tide</p>');
+  });
+
+  it('ends with the newest input, however long an older one takes', async () => {
+    screen.componentInstance.text.set(`<img src="${files}/wide.png"><p>old</p>`);
+    await screen.whenStable();
+    screen.componentInstance.text.set('new');
+    await vi.waitFor(() => expect(element().textContent).toBe('new'));
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    expect(element().innerHTML).toBe('new');
+  });
+
+  it('marks the searched words, and nothing that only looks like them in the markup', async () => {
+    await show('<p class="span">A Span of <b title="span">life</b></p>', { highlight: 'span' });
+    expect(element().innerHTML).toBe(
+      '<p class="span">A <span class="matchtext">Span</span> of <b title="span">life</b></p>',
+    );
+  });
+
+  it.each([
+    ['a < b && c', 'a < b && c'],
+    ['&lt;img src=x onerror="escaped()"&gt;', '<img src=x onerror="escaped()">'],
+    ['<p>two</p>\n<b>lines</b>', 'two lines'],
+  ])('shows %s as words where only words are wanted', async (html, words) => {
+    await show(html, { clean: true, singleLine: true });
+    expect(element().textContent).toBe(words);
+    expect(element().querySelector('img')).toBeNull();
+  });
+
+  it('shows pictures of the site, at once and later from the device', async () => {
+    const source = `${files}/small.png`;
+    await show(`<img src="${source}" width="50%">`);
+    const image = find<HTMLImageElement>('.core-adapted-img-container > img');
+    expect(image.naturalWidth).toBe(120);
+    expect(image.getAttribute('src')).toMatch(/token.*#tavlinmobile-embedded$/);
+    expect(image.dataset['originalSrc']).toBe(source);
+    expect(image.style.width).toBe('50%');
+    // Asked for only once it was known how: without the token the site refuses.
+    expect(
+      (await demo.requests()).filter(({ method, path }) => method === 'GET' && path.includes('small')),
+    ).toHaveLength(1);
+
+    await CoreFilepool.instance.downloadUrl(demo.url.split('/').at(-1)!, source, false);
+    await show(`<img src="${source}" alt="again">`);
+    expect(find<HTMLImageElement>('img').naturalWidth).toBe(120);
+    expect(find('img').getAttribute('src')).toMatch(/\/device\/.*png$/);
+  });
+
+  it('lets wide pictures be seen in full, but not those that are links', async () => {
+    const view = vi.spyOn(CoreOverlays, 'openModal').mockResolvedValue({} as HTMLIonModalElement);
+    await show(`<img src="${files}/wide.png" alt="Coast"><a href="#"><img src="${files}/wide.png"></a>`);
+    expect(element().querySelectorAll('.core-image-viewer-icon')).toHaveLength(1);
+    find('.core-image-viewer-icon').click();
+    expect(view).toHaveBeenCalledWith(
+      'image',
+      { image: `${files}/wide.png`, title: 'Coast', component: 'mod_page', componentId: 7 },
+      'core-modal-fullscreen',
+    );
+  });
+
+  it('gives players new sources, and keeps what is played', async () => {
+    const used = vi.spyOn(CoreFilepool.instance, 'getUrlByUrl');
+    await show(
+      `<video poster="${files}/small.png"><source src="${files}/tide.webm" type="video/webm"></video>
+       <div style="background: url(${files}/small.png), url('${files}/small.png')"></div>`,
+    );
+    const [source, original] = find('video').querySelectorAll('source');
+    expect([source.src, source.type]).toEqual([expect.stringMatching(/token.*tide.webm/), 'video/webm']);
+    expect(original.hasAttribute('src')).toBe(false);
+    expect(find<HTMLVideoElement>('video').dataset['originalPoster']).toBe(`${files}/small.png`);
+    expect(find('div').style.background.match(/tokenpluginfile/g)).toHaveLength(2);
+
+    used.mockClear();
+    find('video').dispatchEvent(new Event('play'));
+    expect(used).toHaveBeenCalledWith(expect.any(String), `${files}/tide.webm`, 'mod_page', 7, 0, false);
+  });
+
+  it('signs in to frames of its own site, and only to those', async () => {
+    await show(`<iframe src="${demo.url}/frames/outer.html"></iframe><iframe src="about:blank#other"></iframe>`);
+    await vi.waitFor(() => expect(find<HTMLIFrameElement>('iframe').src).toContain('/autologin.php?userid='));
+  });
+
+  it('sets formulas where the filters of the site apply', async () => {
+    await show('<p>Speed \\(v = \\sqrt{gd}\\) <code>$$ not here $$</code></p>');
+    expect(find('.katex')).toBeNull();
+    await show('<p>Speed \\(v = \\sqrt{gd}\\)! <code>$$ not here $$</code></p>', { filter: true });
+    expect(element().querySelectorAll('.katex')).toHaveLength(1);
+    expect(find('math').textContent).toContain('g');
+    // Its own styles have arrived: the text for screen readers is not seen.
+    expect(find('.katex-mathml').getBoundingClientRect().width).toBeLessThan(2);
+  });
+
+  it('opens windows that older texts open by script', async () => {
+    const open = vi.spyOn(CoreWindow, 'open').mockResolvedValue();
+    await show(`<a href="#" onclick="window.open('/mod/x.php', 'popup'); return false">x</a>`);
+    find('a').click();
+    expect(open).toHaveBeenCalledWith(`${demo.url}/mod/x.php`, 'popup');
+  });
+
+  describe('when it is long', () => {
+    const long = '<p>line</p>'.repeat(20) + '<input><a href="#x">link</a>';
+    const isShort = () => element().classList.contains('core-shortened');
+
+    it('is cut, and opens with a tap beside links and controls', async () => {
+      await show(long, { maxHeight: 80 });
+      expect(element().offsetHeight).toBe(80);
+      find('input').click();
+      find('a').click();
+      expect(isShort()).toBe(true);
+      find('.core-show-more').click();
+      expect(isShort()).toBe(false);
+      expect(element().offsetHeight).toBeGreaterThan(300);
+      element().click();
+      expect(isShort()).toBe(true);
+    });
+
+    it('is measured again when the page around it appears', async () => {
+      const around = element().parentElement!;
+      around.hidden = true;
+      await show('short', { maxHeight: 80 });
+      expect(isShort()).toBe(true);
+      around.hidden = false;
+      CoreEvents.trigger(CoreEvents.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'around' });
+      expect(isShort()).toBe(false);
+      expect(element().textContent).toBe('short');
+    });
+
+    it('opens on a page of its own where the screen wants that', async () => {
+      const view = vi.spyOn(CoreOverlays, 'openModal').mockResolvedValue({} as HTMLIonModalElement);
+      await show('short', { maxHeight: 80, fullOnClick: true });
+      expect(isShort()).toBe(false);
+      element().click();
+      expect(view).toHaveBeenCalledWith('text', expect.objectContaining({ title: 'Description', content: 'short' }));
+    });
+  });
+});

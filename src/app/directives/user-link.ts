@@ -1,0 +1,23 @@
+import { Directive, input } from '@angular/core';
+import { CoreNavigator } from '@/singletons/companions';
+
+/** Opens the profile of a person when the element is tapped. */
+@Directive({ selector: '[core-user-link]', host: { '(click)': 'openProfile($event)' } })
+export class CoreUserLinkDirective {
+  readonly userId = input<number>();
+  /** The course in which the person is looked at; empty for none. */
+  readonly courseId = input<number | string | null>();
+
+  protected openProfile(event: Event): void {
+    openUserProfile(event, this.userId(), this.courseId());
+  }
+}
+
+/** One tap opens one screen: a tap that leads to a profile is not passed on. Without an id it is. */
+export function openUserProfile(event: Event, userId?: number, courseId?: number | string | null): void {
+  if (userId) {
+    event.preventDefault();
+    event.stopPropagation();
+    void CoreNavigator.instance.push('CoreUserProfilePage', { userId, courseId: courseId || undefined });
+  }
+}
