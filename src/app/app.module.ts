@@ -4,7 +4,9 @@ import { RouteReuseStrategy } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideCoreHttpClient } from '@/classes/interceptor';
+import { CoreContentLinksModule } from '@/core/content-links/content-links.module';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
+import { CoreViewerModule } from '@/core/viewer/viewer.module';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
@@ -27,7 +29,7 @@ import { provideScreens } from './screens-framework';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
-  imports: [BrowserModule, CoreEmulatorModule, AppRoutingModule],
+  imports: [BrowserModule, CoreEmulatorModule, CoreContentLinksModule, CoreViewerModule, AppRoutingModule],
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,

@@ -65,6 +65,9 @@ export async function navigate(url: string, openIn: string | undefined, options:
     if (name) {
       await CoreDomUtils.instance.scrollToElementBySelector(options.content, `#${name}, [name="${name}"]`);
     }
+  } else if (url.toLowerCase().startsWith(`${CoreConstants.CONFIG.customurlscheme}:`)) {
+    // As if the device had opened the client with it.
+    (window as { handleOpenURL?: (url: string) => void }).handleOpenURL?.(url);
   } else if (isFileOfCurrentSite(url)) {
     await openSiteFile(url, openIn, options);
   } else if (!options.capture || !(await isOpenedByScreen(url))) {
