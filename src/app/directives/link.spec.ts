@@ -12,18 +12,16 @@ import { CoreLinkDirective } from './link';
 @Component({
   imports: [CoreLinkDirective, IonItem],
   template: `
-    <div (click)="taps.set(taps() + 1)">
-      <a
-        [attr.href]="href()"
-        core-link
-        [capture]="capture()"
-        [inApp]="inApp()"
-        [attr.auto-login]="mode()"
-        [attr.data-open-in]="openIn()"
-        >x</a
-      >
-      <ion-item [href]="href()" core-link>x</ion-item>
-    </div>
+    <a
+      [attr.href]="href()"
+      core-link
+      [capture]="capture()"
+      [inApp]="inApp()"
+      [attr.auto-login]="mode()"
+      [attr.data-open-in]="openIn()"
+      >x</a
+    >
+    <ion-item [href]="href()" core-link>x</ion-item>
   `,
 })
 class Screen {
@@ -32,7 +30,6 @@ class Screen {
   readonly inApp = signal<unknown>(undefined);
   readonly mode = signal<string | null>(null);
   readonly openIn = signal<string | null>(null);
-  readonly taps = signal(0);
 }
 
 describe('A link', () => {

@@ -15,7 +15,7 @@ import { ImageZoom } from './zoom';
     <ion-content [scrollY]="false">
       <div #pane class="core-zoom-pane" tabindex="0">
         <img
-          #image
+          #picture
           core-external-content
           [src]="image()"
           [component]="component()"
@@ -36,7 +36,7 @@ export class CoreViewerImagePage {
   protected readonly shownTitle = computed(() => this.title() || this.translate.instant('core.imageviewer'));
   private readonly translate = inject(TranslateService);
   private readonly pane = viewChild.required<ElementRef<HTMLElement>>('pane');
-  private readonly imageElement = viewChild.required<ElementRef<HTMLImageElement>>('image');
+  private readonly imageElement = viewChild.required<ElementRef<HTMLImageElement>>('picture');
 
   constructor() {
     effect((onCleanup) => {
