@@ -8,11 +8,3 @@ export class SiteNamePipe implements PipeTransform {
     return CoreTextUtils.instance.cleanTags(name ?? '', true);
   }
 }
-
-/** A number of bytes as people read it. */
-@Pipe({ name: 'fileSize', pure: false })
-export class FileSizePipe implements PipeTransform {
-  transform(bytes?: number): string {
-    return CoreTextUtils.instance.bytesToSize(bytes);
-  }
-}

@@ -19,10 +19,11 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSiteInfoRecord } from '@/classes/site';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { FileSizePipe } from '@/pipes/file-size';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { FileSizePipe, SiteNamePipe } from '../../pipes';
+import { SiteNamePipe } from '../../pipes';
 import { CoreSettingsDelegate } from '../../services/settings-delegate';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
 

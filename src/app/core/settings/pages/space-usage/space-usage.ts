@@ -17,10 +17,11 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { FileSizePipe } from '@/pipes/file-size';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
-import { FileSizePipe, SiteNamePipe } from '../../pipes';
+import { SiteNamePipe } from '../../pipes';
 
 type SiteRow = CoreSiteListEntry & CoreSiteSpaceUsage;
 

@@ -1,0 +1,123 @@
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardContent } from '@ionic/angular/ion-card-content';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import type { CoreCourseRecord } from '@/core/courses/services/records';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { FileSizePipe } from '@/pipes/file-size';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreNavigatorProvider } from '@/services/navigator';
+import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '../../storage-sizes';
+
+/** What one course takes on the device, part by part, and the way to free it. */
+@Component({
+  selector: 'page-addon-storagemanager-course-storage',
+  imports: [
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    FileSizePipe,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonCardContent,
+    IonCardHeader,
+    IonCardTitle,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonNote,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './course-storage.html',
+})
+export class AddonStorageManagerCourseStoragePage implements OnInit {
+  readonly courseId = input.required({ transform: Number });
+
+  protected readonly course = inject(CoreNavigatorProvider).getRecords<{ course: CoreCourseRecord }>().course;
+  protected readonly loaded = signal(false);
+  protected readonly sections = signal<readonly MeasuredSection[]>([]);
+  protected readonly totalSize = computed(() => sumOfSizes(this.sections()));
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected deleteForCourse(): Promise<void> {
+    return this.deleteModules(this.sections().flatMap((section) => section.modules));
+  }
+
+  protected deleteForSection(section: MeasuredSection): Promise<void> {
+    return this.deleteModules(section.modules);
+  }
+
+  protected deleteForModule(module: MeasuredModule): Promise<void> {
+    return this.deleteModules([module]);
+  }
+
+  /** Names may hold markup; buttons are read aloud. */
+  protected plain(name: string): string {
+    return CoreTextUtils.instance.cleanTags(name, true);
+  }
+
+  protected markCourseAsNotDownloaded(): void {
+    void CoreCourse.instance.setCourseStatus(this.courseId(), CoreConstants.NOT_DOWNLOADED);
+  }
+
+  private async deleteModules(modules: readonly MeasuredModule[]): Promise<void> {
+    try {
+      await CoreDomUtils.instance.showDeleteConfirm('core.course.confirmdeletestoreddata');
+    } catch (error) {
+      if (CoreDomUtils.instance.isCanceledError(error)) {
+        return;
+      }
+      throw error;
+    }
+
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      const stored = modules.filter((module) => module.totalSize > 0);
+      await Promise.all(
+        stored.map((module) => CoreCourseModulePrefetch.instance.deleteModuleData(module, this.courseId())),
+      );
+      // A course that lacks a part is no longer there as a whole.
+      this.markCourseAsNotDownloaded();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordeletefile', true);
+    } finally {
+      // Some parts may be gone even when others could not be deleted.
+      await this.load();
+      void loading.dismiss();
+    }
+  }
+
+  private async load(): Promise<void> {
+    try {
+      this.sections.set(await measureSections(this.courseId()));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    }
+    this.loaded.set(true);
+  }
+}

@@ -1,0 +1,138 @@
+import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardContent } from '@ionic/angular/ion-card-content';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreCourse, CoreCourseStatusChangedData } from '@/core/courses/services/course';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
+import { CoreCourses } from '@/core/courses/services/courses';
+import type { CoreCourseRecord } from '@/core/courses/services/records';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { FileSizePipe } from '@/pipes/file-size';
+import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
+import { measureSections, sumOfSizes } from '../../storage-sizes';
+
+/** A course with data on the device. */
+export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
+  totalSize: number;
+  isDownloading: boolean;
+  /** Without markup, for people who hear the page. */
+  name: string;
+}
+
+/** What the user's courses take on the device, and the way to free it. */
+@Component({
+  selector: 'page-addon-storagemanager-courses-storage',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    FileSizePipe,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonCardContent,
+    IonCardHeader,
+    IonCardTitle,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonNote,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './courses-storage.html',
+})
+export class AddonStorageManagerCoursesStoragePage {
+  protected readonly downloadedCourses = signal<readonly AddonStorageManagerDownloadedCourse[]>([]);
+  protected readonly completelyDownloadedCourses = computed(() =>
+    this.downloadedCourses().filter((course) => !course.isDownloading),
+  );
+  protected readonly totalSize = computed(() => sumOfSizes(this.downloadedCourses()));
+  protected readonly loaded = signal(false);
+
+  constructor() {
+    const observer = CoreEvents.on<CoreCourseStatusChangedData>(
+      CoreEvents.COURSE_STATUS_CHANGED,
+      // A download that ended, or one that began elsewhere, changes sizes and buttons.
+      ({ status }) => status !== CoreConstants.NOT_DOWNLOADED && void this.load(),
+      CoreSites.instance.getCurrentSiteId(),
+    );
+    inject(DestroyRef).onDestroy(() => observer.off());
+    void this.load();
+  }
+
+  protected async deleteCourse(course: AddonStorageManagerDownloadedCourse): Promise<void> {
+    await this.deleteCourses([course.id]);
+  }
+
+  protected async deleteCompletelyDownloadedCourses(): Promise<void> {
+    await this.deleteCourses(this.completelyDownloadedCourses().map(({ id }) => id));
+  }
+
+  private async deleteCourses(ids: readonly number[]): Promise<void> {
+    try {
+      await CoreDomUtils.instance.showDeleteConfirm('core.course.confirmdeletestoreddata');
+    } catch (error) {
+      if (CoreDomUtils.instance.isCanceledError(error)) {
+        return;
+      }
+      throw error;
+    }
+
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      await Promise.all(ids.map((id) => CoreCourseHelper.instance.deleteCourseFiles(id)));
+      this.downloadedCourses.update((courses) => courses.filter(({ id }) => !ids.includes(id)));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordeletefile', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  private async load(): Promise<void> {
+    try {
+      const [userCourses, stored] = await Promise.all([
+        CoreCourses.instance.getUserCourses(),
+        CoreCourse.instance.getStoredCourses(),
+      ]);
+      const courses = await Promise.all(
+        userCourses
+          .filter(({ id }) => stored.has(id))
+          .map(async (course) => ({
+            ...course,
+            totalSize: sumOfSizes(await measureSections(course.id)),
+            isDownloading: stored.get(course.id) === CoreConstants.DOWNLOADING,
+            name: CoreTextUtils.instance.cleanTags(course.displayname || course.fullname, true),
+          })),
+      );
+      this.downloadedCourses.set(courses);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    }
+    this.loaded.set(true);
+  }
+}
