@@ -18,5 +18,6 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   'infinite-loading': () => import('./examples/infinite-loading').then((m) => m.InfiniteLoadingExample),
   numbers: () => import('./examples/numbers').then((m) => m.NumbersExample),
   'search-box': () => import('./examples/search-box').then((m) => m.SearchBoxExample),
+  tabs: () => import('./examples/tabs').then((m) => m.TabsExample),
   'dynamic-component': () => import('./examples/dynamic-component').then((m) => m.DynamicComponentExample),
 };

@@ -1,0 +1,45 @@
+import { Component, ElementRef, OnDestroy, afterNextRender, computed, inject } from '@angular/core';
+import { CoreTabComponent } from '../tabs/tab';
+
+/** Shows its buttons in the header bar of the page that it stands in, however deep. */
+@Component({
+  selector: 'core-navbar-buttons',
+  template: '<ng-content />',
+  host: { '[style.display]': "shown() ? 'contents' : 'none'" },
+})
+export class CoreNavbarButtonsComponent implements OnDestroy {
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly tab = inject(CoreTabComponent, { optional: true });
+
+  /** Buttons of a tab that is not open would act on something that nobody sees. */
+  protected readonly shown = computed(() => this.tab?.selected() ?? true);
+
+  constructor() {
+    // Angular goes on caring for the elements: handlers and bindings work where they are moved to.
+    afterNextRender(() => findEndOfBar(this.element)?.prepend(this.element));
+  }
+
+  ngOnDestroy(): void {
+    // The bar belongs to the page, which may live on.
+    this.element.remove();
+  }
+}
+
+/** The container for buttons at the end of the nearest header bar; made if the page has none. */
+function findEndOfBar(element: HTMLElement): HTMLElement | undefined {
+  let toolbar: HTMLElement | null = null;
+  for (let place: HTMLElement | null = element; place && !toolbar; place = place.parentElement) {
+    toolbar = place.querySelector<HTMLElement>(':scope > ion-header > ion-toolbar');
+  }
+  if (!toolbar) {
+    return undefined;
+  }
+
+  let buttons = toolbar.querySelector<HTMLElement>(':scope > ion-buttons[slot="end"]');
+  if (!buttons) {
+    buttons = document.createElement('ion-buttons');
+    buttons.slot = 'end';
+    toolbar.append(buttons);
+  }
+  return buttons;
+}

@@ -1,0 +1,165 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  afterNextRender,
+  computed,
+  contentChildren,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '../loading/loading';
+import { CoreTabComponent } from './tab';
+
+/** A tab needs this width for a word or two. */
+const MIN_TAB_REM = 7;
+
+/** Tabs inside a page. The bar scrolls when they don't fit; it goes when there is only one. */
+@Component({
+  selector: 'core-tabs',
+  imports: [CoreLoadingComponent, IonBadge, IonIcon, TranslatePipe],
+  templateUrl: './tabs.html',
+  styleUrl: './tabs.css',
+})
+export class CoreTabsComponent {
+  /** The tab to begin with. Hidden ones count. */
+  readonly selectedIndex = input(0);
+  readonly hideUntil = input<unknown>(true);
+  /** Set when the tabs stand inside a component of a page, not in the page itself. */
+  readonly parentScrollable = input<unknown>(false);
+  readonly ionChange = output<CoreTabComponent>();
+
+  protected readonly tabs = contentChildren(CoreTabComponent);
+  protected readonly shownTabs = computed(() =>
+    this.tabs()
+      .map((tab, index) => ({ tab, index }))
+      .filter(({ tab }) => tab.show()),
+  );
+  protected readonly selected = signal(-1);
+
+  protected readonly barWidth = signal(0);
+  protected readonly slidesShown = computed(() => {
+    const rem = parseFloat(getComputedStyle(document.documentElement).fontSize);
+    const fitting = Math.floor(this.barWidth() / (MIN_TAB_REM * rem)) || 1;
+    return Math.min(fitting, this.shownTabs().length || 1);
+  });
+  protected readonly showPrevButton = signal(false);
+  protected readonly showNextButton = signal(false);
+
+  private readonly bar = viewChild<ElementRef<HTMLElement>>('bar');
+
+  constructor() {
+    effect(() => {
+      const shown = this.shownTabs();
+      const wanted = this.selectedIndex();
+      if (!this.hideUntil() || !shown.length || shown.some(({ index }) => index === this.selected())) {
+        return;
+      }
+      // The first selection, or the selected tab went away.
+      const next = shown.find(({ index }) => index === wanted) ?? shown[0];
+      untracked(() => this.selectTab(next.index, false));
+    });
+
+    const sizes = new ResizeObserver(([{ contentRect }]) => {
+      this.barWidth.set(contentRect.width);
+      this.slideChanged();
+    });
+    inject(DestroyRef).onDestroy(() => sizes.disconnect());
+    effect(() => {
+      // The tabs have their widths only now.
+      if (this.barWidth() && this.slidesShown()) {
+        setTimeout(() => this.slideTo(untracked(this.selected)));
+      }
+    });
+    effect((onCleanup) => {
+      const bar = this.bar()?.nativeElement;
+      if (bar) {
+        sizes.observe(bar);
+        onCleanup(() => sizes.unobserve(bar));
+      }
+    });
+    afterNextRender(() => this.slideChanged());
+  }
+
+  selectTab(index: number, tellOthers = true): void {
+    const tab = this.tabs()[index];
+    if (!tab || index === this.selected()) {
+      return;
+    }
+    this.selected.set(index);
+    this.tabs().forEach((other) => other.select(other === tab));
+    this.slideTo(index);
+    if (tellOthers) {
+      this.ionChange.emit(tab);
+    }
+  }
+
+  slidePrev(): void {
+    this.slideBy(-1);
+  }
+
+  slideNext(): void {
+    this.slideBy(1);
+  }
+
+  /** Called when the bar has moved. */
+  slideChanged(): void {
+    const bar = this.bar()?.nativeElement;
+    if (bar) {
+      // In right-to-left layouts the position is negative.
+      const position = Math.abs(bar.scrollLeft);
+      this.showPrevButton.set(position > 1);
+      this.showNextButton.set(position + bar.clientWidth < bar.scrollWidth - 1);
+    }
+  }
+
+  /** The page around the tabs came into view. */
+  pageEntered(): void {
+    // While it was hidden the bar had no width.
+    this.slideChanged();
+  }
+
+  pageLeft(): void {
+    // Nothing goes on in the bar of a hidden page.
+  }
+
+  /** Arrow keys walk through the tabs, as in every tab bar. */
+  protected moveByKey(event: KeyboardEvent): void {
+    const shown = this.shownTabs();
+    const position = shown.findIndex(({ index }) => index === this.selected());
+    const isRtl = getComputedStyle(this.bar()!.nativeElement).direction === 'rtl';
+    const target = {
+      ArrowRight: position + (isRtl ? -1 : 1),
+      ArrowLeft: position + (isRtl ? 1 : -1),
+      Home: 0,
+      End: shown.length - 1,
+    }[event.key];
+    const next = target === undefined ? undefined : shown[target];
+    if (next) {
+      event.preventDefault();
+      this.selectTab(next.index);
+      document.getElementById(`${next.tab.id()}-tab`)?.focus();
+    }
+  }
+
+  private slideBy(direction: 1 | -1): void {
+    const bar = this.bar()?.nativeElement;
+    const forward = bar && getComputedStyle(bar).direction === 'rtl' ? -1 : 1;
+    bar?.scrollBy({ left: direction * forward * bar.clientWidth, behavior: 'smooth' });
+  }
+
+  private slideTo(index: number): void {
+    const id = this.tabs()[index]?.id() ?? '';
+    this.bar()
+      ?.nativeElement.querySelector(`#${CSS.escape(id)}-tab`)
+      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }
+}
