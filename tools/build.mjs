@@ -37,9 +37,26 @@ function listAppFiles() {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
-    .filter((name) => !/^(index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|.*stats\.json)$/.test(name));
+    .filter((name) => !/^(index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|.*stats\.json)$/.test(name))
+    .filter(iconFilter(folder));
   // The page itself is kept under the address of its folder.
   writeFileSync(join(folder, 'app-files.json'), JSON.stringify(['./', ...files.sort()]));
+}
+
+/** Sites may name any of thousands of icons. Only those that the client names itself are kept. */
+function iconFilter(folder) {
+  const code = readdirSync(folder)
+    .filter((name) => /\.(js|css)$/.test(name))
+    .map((name) => readFileSync(join(folder, name), 'utf8'))
+    .join('\n');
+  const words = new Set(code.match(/[\w-]+/g));
+  const prefixes = { solid: ['fa-', 'fas-'], regular: ['far-'], brands: ['fab-'] };
+
+  return (file) => {
+    const [, library, name] = /^assets\/(?:icons|fonts\/font-awesome)\/(\w+)\/(.+)\.svg$/.exec(file) ?? [];
+    const names = (prefixes[library] ?? ['']).map((prefix) => prefix + name);
+    return !library || names.some((word) => words.has(word)) || code.includes(`/${library}/${name}.svg`);
+  };
 }
 
 function commit() {

@@ -32,13 +32,13 @@ import { EXAMPLES } from './examples';
         <ion-title>{{ name() }}</ion-title>
         <ion-buttons slot="end">
           <ion-button aria-label="Dark" (click)="show({ dark: dark() ? null : 1 })">
-            <ion-icon slot="icon-only" name="contrast" />
+            <ion-icon slot="icon-only" name="contrast" aria-hidden="true" />
           </ion-button>
           <ion-button aria-label="Right to left" (click)="show({ dir: dir() ? null : 'rtl' })">
-            <ion-icon slot="icon-only" name="swap-horizontal" />
+            <ion-icon slot="icon-only" name="swap-horizontal" aria-hidden="true" />
           </ion-button>
           <ion-button aria-label="Large text" (click)="show({ text: text() ? null : 200 })">
-            <ion-icon slot="icon-only" name="text" />
+            <ion-icon slot="icon-only" name="text" aria-hidden="true" />
           </ion-button>
         </ion-buttons>
       </ion-toolbar>

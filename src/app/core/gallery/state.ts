@@ -14,7 +14,7 @@ import { Component, input } from '@angular/core';
     }
     h2 {
       margin: 0 0 var(--core-space-2);
-      color: var(--core-secondary-text);
+      color: var(--core-muted-text);
       font-size: var(--core-text-note);
       font-weight: 600;
     }

@@ -19,7 +19,7 @@ import { GalleryState } from '../state';
       <ion-button expand="block"><ion-icon slot="start" name="fas-paper-plane" aria-hidden="true" />Submit</ion-button>
       <ion-button size="small">Small</ion-button>
       <ion-button aria-label="Delete" fill="clear" color="danger"
-        ><ion-icon slot="icon-only" name="trash"
+        ><ion-icon slot="icon-only" name="trash" aria-hidden="true"
       /></ion-button>
     </app-gallery-state>
   `,

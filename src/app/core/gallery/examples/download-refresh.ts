@@ -11,7 +11,7 @@ import { CoreConstants } from '@/singletons/constants';
   template: `
     <ion-card>
       @for (state of states; track state) {
-        <ion-item button [detail]="false">
+        <ion-item>
           <ion-label>{{ state }}</ion-label>
           <core-download-refresh
             slot="end"

@@ -10,16 +10,16 @@ import { GalleryState } from '../state';
     <app-gallery-state name="Names of the framework, of the icon library, and old ones">
       <p>
         @for (name of names; track name) {
-          <ion-icon [name]="name" [title]="name" />
+          <ion-icon [name]="name" [title]="name" [attr.aria-label]="name" />
         }
       </p>
     </app-gallery-state>
     <app-gallery-state name="Classes: slash, backslash, flip, fixed width">
       <p>
-        <ion-icon name="fas-star" class="icon-slash" />
-        <ion-icon name="fas-star" class="icon-backslash" />
-        <ion-icon name="fas-arrow-left" class="icon-flip-rtl" />
-        <ion-icon name="fas-info" class="fa-fw" />
+        <ion-icon name="fas-star" class="icon-slash" aria-hidden="true" />
+        <ion-icon name="fas-star" class="icon-backslash" aria-hidden="true" />
+        <ion-icon name="fas-arrow-left" class="icon-flip-rtl" aria-hidden="true" />
+        <ion-icon name="fas-info" class="fa-fw" aria-hidden="true" />
       </p>
     </app-gallery-state>
     <app-gallery-state name="core-icon: slash, colour, label">

@@ -39,7 +39,7 @@ import { GalleryState } from '../state';
       <p style="font-size: var(--core-text-heading)">Week 3: Life between the tides</p>
       <p style="font-size: var(--core-text-title)">Assignments and quizzes</p>
       <p>Read the chapter and answer the questions before Friday. <a href="#">Open the chapter</a></p>
-      <p style="font-size: var(--core-text-note); color: var(--core-secondary-text)">Last changed on Tuesday</p>
+      <p style="font-size: var(--core-text-note); color: var(--core-muted-text)">Last changed on Tuesday</p>
     </app-gallery-state>
     <app-gallery-state name="Card">
       <ion-card style="margin: 0">
