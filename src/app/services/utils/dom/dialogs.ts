@@ -6,7 +6,6 @@ import { escapeHTML } from '@/singletons/escape';
 import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { AlertController, LoadingController, ToastController, Translate } from '@/singletons/platform';
 import { treatAnchors } from './anchors';
-import { cleanPlainMarkup } from './clean-html';
 import { CoreDelayedLoadingElement } from './loading';
 
 const OK_ROLE = 'ok';
@@ -32,7 +31,7 @@ export class CoreDialogs {
     }
 
     // Noted before the alert exists: the same failure often arrives twice in one moment.
-    const creation = AlertController.instance.create({ ...options, message: cleanPlainMarkup(message) });
+    const creation = createAlert({ ...options, message });
     this.displayedAlerts.set(key, creation);
     const forget = (): void => {
       this.displayedAlerts.delete(key);
@@ -153,7 +152,7 @@ export class CoreDialogs {
         handler: () => CoreUtils.instance.openInBrowser(link),
       });
     }
-    const alert = await AlertController.instance.create({ message: cleanPlainMarkup(message), buttons });
+    const alert = await createAlert({ message, buttons });
     await alert.present();
     if (!CoreApp.instance.isAndroid() && !CoreApp.instance.isIOS()) {
       treatAnchors(alert.querySelector('.alert-message'));
@@ -174,6 +173,12 @@ export class CoreDialogs {
     void element.present();
     return element;
   }
+}
+
+/** What cleans the message is as large as a tenth of the first download, and nobody needs it before the first alert. */
+async function createAlert(options: AlertOptions & { message: string }): Promise<HTMLIonAlertElement> {
+  const { cleanPlainMarkup } = await import('./clean-html');
+  return AlertController.instance.create({ ...options, message: cleanPlainMarkup(options.message) });
 }
 
 function questionButtons(okText?: string, cancelText?: string): AlertButton[] {
