@@ -30,11 +30,21 @@ const MAX_HEIGHT = 120;
           </ion-label>
         </ion-item>
         @if (note()) {
-          <ion-item class="ion-text-wrap" lines="none">
+          <ion-item class="ion-text-wrap core-description-note" lines="none">
             <ion-note slot="end">{{ note() }}</ion-note>
           </ion-item>
         }
       </ion-card>
+    }
+  `,
+  styles: `
+    .core-description-note {
+      --min-height: 0;
+    }
+    ion-note {
+      margin: 0 0 var(--core-space-3);
+      padding: 0;
+      font-size: var(--core-text-note);
     }
   `,
 })

@@ -20,4 +20,7 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   'search-box': () => import('./examples/search-box').then((m) => m.SearchBoxExample),
   tabs: () => import('./examples/tabs').then((m) => m.TabsExample),
   'dynamic-component': () => import('./examples/dynamic-component').then((m) => m.DynamicComponentExample),
+  'site-text': () => import('./examples/site-text').then((m) => m.SiteTextExample),
+  people: () => import('./examples/people').then((m) => m.PeopleExample),
+  'activity-parts': () => import('./examples/activity-parts').then((m) => m.ActivityPartsExample),
 };

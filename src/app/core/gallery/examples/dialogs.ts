@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { CoreCanceledError } from '@/classes/errors';
-import { CoreDomUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { GalleryState } from '../state';
 
 @Component({
@@ -22,6 +22,16 @@ export class DialogsExample {
     { name: 'Question', show: () => this.dom.showDeleteConfirm() },
     { name: 'Prompt', show: () => this.dom.showPrompt('This lesson asks for a password.', 'Password') },
     { name: 'Toast', show: () => this.dom.showToast('Copied to the clipboard', false, 5000) },
+    {
+      name: 'Text',
+      show: () =>
+        CoreTextUtils.instance.viewText('Tides', '<p>The tide comes in twice a day.</p>', { displayCopyButton: true }),
+    },
+    { name: 'Image', show: () => this.dom.viewImage('assets/img/login_logo.png', 'Logo', undefined, undefined, true) },
+    {
+      name: 'Long prompt',
+      show: () => this.dom.showTextareaPrompt('Feedback', '<p>What do you think?</p>', ['Cancel', { text: 'Send' }]),
+    },
     {
       name: 'Loading',
       show: async () => {
