@@ -5,6 +5,7 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { Platform } from '@ionic/angular/platform';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreContentLinksModule } from '@/core/content-links/content-links.module';
+import { CoreCoursesModule } from '@/core/courses/courses.module';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreViewerModule } from '@/core/viewer/viewer.module';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';

@@ -76,7 +76,10 @@ export class CoreTabsComponent {
     effect(() => {
       // The tabs have their widths only now.
       if (this.barWidth() && this.slidesShown()) {
-        setTimeout(() => this.slideTo(untracked(this.selected)));
+        setTimeout(() => {
+          this.slideTo(untracked(this.selected));
+          this.slideChanged();
+        });
       }
     });
     effect((onCleanup) => {
