@@ -30,7 +30,14 @@ import { provideScreens } from './screens-framework';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
-  imports: [BrowserModule, CoreEmulatorModule, CoreContentLinksModule, CoreViewerModule, AppRoutingModule],
+  imports: [
+    BrowserModule,
+    CoreEmulatorModule,
+    CoreContentLinksModule,
+    CoreViewerModule,
+    CoreCoursesModule,
+    AppRoutingModule,
+  ],
   providers: [
     CORE_SERVICES,
     TRANSLATIONS,
