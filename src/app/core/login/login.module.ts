@@ -16,6 +16,10 @@ const routes: Routes = [
     loadComponent: () => import('./pages/reconnect/reconnect').then((m) => m.CoreLoginReconnectPage),
   },
   {
+    path: 'emailsignup',
+    loadComponent: () => import('./pages/email-signup/email-signup').then((m) => m.CoreLoginEmailSignupPage),
+  },
+  {
     path: 'forgottenpassword',
     loadComponent: () =>
       import('./pages/forgotten-password/forgotten-password').then((m) => m.CoreLoginForgottenPasswordPage),
@@ -23,6 +27,10 @@ const routes: Routes = [
   {
     path: 'changepassword',
     loadComponent: () => import('./pages/change-password/change-password').then((m) => m.CoreLoginChangePasswordPage),
+  },
+  {
+    path: 'sitepolicy',
+    loadComponent: () => import('./pages/site-policy/site-policy').then((m) => m.CoreLoginSitePolicyPage),
   },
   {
     path: 'choose-site',

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, OnInit, inject, signal } from '@angular/core';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -10,7 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreDomUtils, CoreInit, CoreSites } from '@/singletons/companions';
 
 /** The site wants a new password before it goes on: leads to the site's own page for it, and back. */
 @Component({
@@ -30,11 +30,17 @@ import { CoreDomUtils, CoreSites } from '@/singletons/companions';
   templateUrl: './change-password.html',
   styleUrl: '../../login.css',
 })
-export class CoreLoginChangePasswordPage {
+export class CoreLoginChangePasswordPage implements OnInit {
   private readonly loginHelper = inject(CoreLoginHelperProvider);
 
   protected readonly changingPassword = signal(false);
-  protected readonly logoutLabel = this.loginHelper.getLogoutLabel();
+  protected readonly logoutLabel = signal(this.loginHelper.getLogoutLabel());
+
+  async ngOnInit(): Promise<void> {
+    // When the page is loaded anew, the session is restored first.
+    await CoreInit.instance.ready();
+    this.logoutLabel.set(this.loginHelper.getLogoutLabel());
+  }
 
   protected showHelp(): void {
     void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.login.changepasswordhelp');
