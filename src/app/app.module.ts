@@ -9,6 +9,7 @@ import { CoreCoursesModule } from '@/core/courses/courses.module';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreViewerModule } from '@/core/viewer/viewer.module';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
+import { CoreSettingsInitModule } from '@/core/settings/settings-init.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -36,6 +37,7 @@ import { provideScreens } from './screens-framework';
     CoreContentLinksModule,
     CoreViewerModule,
     CoreCoursesModule,
+    CoreSettingsInitModule,
     AppRoutingModule,
   ],
   providers: [

@@ -1,7 +1,16 @@
 import { NgModule } from '@angular/core';
-import { RouterModule, Routes } from '@angular/router';
+import { RouterModule } from '@angular/router';
+import { CoreHomeMainMenuHandler } from './handlers/home';
+import { mainMenuRoutesProvider } from './mainmenu-routing.module';
+import { CoreMainMenuHandlers } from './services/mainmenu-delegate';
 
-const routes: Routes = [{ path: '', loadComponent: () => import('./pages/menu/menu').then((m) => m.CoreMainMenuPage) }];
-
-@NgModule({ imports: [RouterModule.forChild(routes)] })
-export class CoreMainMenuModule {}
+/** The frame of the app for a signed-in user. */
+@NgModule({ imports: [RouterModule], providers: [mainMenuRoutesProvider] })
+export class CoreMainMenuModule {
+  constructor() {
+    const handlers = CoreMainMenuHandlers.instance;
+    handlers.registerHandler(new CoreHomeMainMenuHandler());
+    // This module is made after the user signed in: the next event of the site may be far away.
+    void handlers.updateHandlers();
+  }
+}

@@ -1,9 +1,6 @@
 import { NgModule } from '@angular/core';
-import { RouterModule, Routes } from '@angular/router';
+import { RouterModule } from '@angular/router';
+import { SETTINGS_ROUTES } from './settings-routes';
 
-const routes: Routes = [
-  { path: '', loadComponent: () => import('./pages/index/index').then((m) => m.CoreSettingsIndexPage) },
-];
-
-@NgModule({ imports: [RouterModule.forChild(routes)] })
+@NgModule({ imports: [RouterModule.forChild(SETTINGS_ROUTES)] })
 export class CoreSettingsModule {}

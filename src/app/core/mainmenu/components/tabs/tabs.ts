@@ -1,0 +1,61 @@
+import { Component, computed, inject, input, output, signal, viewChild } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTabBar } from '@ionic/angular/ion-tab-bar';
+import { IonTabButton } from '@ionic/angular/ion-tab-button';
+import { NavController } from '@ionic/angular/nav-controller';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreMainMenuPlacement } from '@/core/mainmenu/services/mainmenu';
+import type { CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
+
+/** The tab after all others. */
+const MORE_TAB = { page: 'more', title: 'core.more', icon: 'fa-bars', class: '', badge: undefined };
+
+/** A bar of tabs, and the pages of the selected one. Each tab keeps its own stack of pages while another is shown. */
+@Component({
+  selector: 'core-mainmenu-tabs',
+  imports: [IonBadge, IonIcon, IonRouterOutlet, IonSpinner, IonTabBar, IonTabButton, TranslatePipe],
+  templateUrl: './tabs.html',
+  styleUrl: './tabs.css',
+  host: { '[class.side]': "placement() === 'side'" },
+})
+export class CoreMainMenuTabsComponent {
+  private readonly navController = inject(NavController);
+
+  readonly tabs = input.required<CoreMainMenuHandlerToDisplay[]>();
+  readonly loaded = input(false);
+  readonly placement = input<CoreMainMenuPlacement>('bottom');
+  /** A button was pressed. The owner decides whether the tab is selected. */
+  readonly tabClick = output<string>();
+
+  private readonly outlet = viewChild.required(IonRouterOutlet);
+
+  protected readonly selected = signal<string | undefined>(undefined);
+  protected readonly buttons = computed(() => [...this.tabs(), MORE_TAB]);
+
+  getSelected(): string | undefined {
+    return this.outlet().isActivated ? this.outlet().getActiveStackId() : undefined;
+  }
+
+  isAtRoot(name: string): boolean {
+    return this.outlet().getLastUrl(name) === `/${name}`;
+  }
+
+  /** Shows a tab as the user left it. The selected one goes back to its first page. */
+  async select(name: string): Promise<void> {
+    const root = `/${name}`;
+    const selected = this.getSelected();
+    if (selected === name) {
+      await this.navController.navigateRoot(root, { animated: true, animationDirection: 'back' });
+      return;
+    }
+    const last = this.outlet().getLastRouteView(name);
+    await this.navController.navigateRoot(last?.url ?? root, {
+      ...last?.savedExtras,
+      // The address without a tab shows nothing: going back must not lead there.
+      replaceUrl: selected === undefined,
+    });
+  }
+}

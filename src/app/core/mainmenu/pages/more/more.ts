@@ -1,0 +1,149 @@
+import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { Platform } from '@ionic/angular/platform';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreSiteInfoRecord } from '@/classes/site';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { CoreLinkDirective } from '@/directives/link';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { CoreLoginHelperProvider } from '@/core/login/services/helper';
+import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '@/core/mainmenu/services/mainmenu';
+import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
+import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
+
+/** Who is signed in, and everything that has no tab of its own. */
+@Component({
+  selector: 'page-core-mainmenu-more',
+  imports: [
+    CoreExternalContentDirective,
+    CoreFallbackImageDirective,
+    CoreLinkDirective,
+    CoreNoTagsPipe,
+    IonAvatar,
+    IonBadge,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './more.html',
+})
+export class CoreMainMenuMorePage {
+  private readonly delegate = inject(CoreMainMenuDelegate);
+  private readonly menu = inject(CoreMainMenuProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+
+  protected readonly handlers = signal<CoreMainMenuHandlerToDisplay[]>([]);
+  protected readonly handlersLoaded = signal(false);
+  protected readonly siteInfo = signal<CoreSiteInfoRecord | undefined>(undefined);
+  protected readonly siteName = signal('');
+  protected readonly siteUrl = signal('');
+  protected readonly logoutLabel = signal('core.mainmenu.changesite');
+  protected readonly showWeb = signal(false);
+  protected readonly showHelp = signal(false);
+  protected readonly showScanQR =
+    CoreUtils.instance.canScanQR() &&
+    !CoreSites.instance.getCurrentSite()?.isFeatureDisabled('CoreMainMenuDelegate_QrReader');
+  protected readonly hasPreferences = CoreNavigator.instance.hasPage('CoreSitePreferencesPage');
+  protected readonly docsUrl = signal('');
+  protected readonly customItems = signal<CoreMainMenuCustomItem[]>([]);
+
+  private allHandlers: CoreMainMenuHandlerToDisplay[] = [];
+
+  constructor() {
+    const observers = [
+      CoreEvents.on(CoreEvents.LANGUAGE_CHANGED, () => void this.loadSiteInfo()),
+      CoreEvents.on(
+        CoreEvents.SITE_UPDATED,
+        () => void this.loadSiteInfo(),
+        CoreSites.instance.getCurrentSiteId() || undefined,
+      ),
+    ];
+    inject(DestroyRef).onDestroy(() => observers.forEach((observer) => observer.off()));
+
+    this.delegate
+      .getHandlers()
+      .pipe(takeUntilDestroyed())
+      .subscribe((handlers) => {
+        this.allHandlers = handlers;
+        this.initHandlers();
+      });
+    // The page around the tabs listens since before: it has found out the new placement when this runs.
+    inject(Platform)
+      .resize.pipe(takeUntilDestroyed())
+      .subscribe(() => this.initHandlers());
+
+    void this.loadSiteInfo();
+  }
+
+  /** Finds out again which entries have no tab. */
+  protected initHandlers(): void {
+    const tabs = this.menu.getTabs(this.allHandlers);
+    this.handlers.set(this.allHandlers.filter((handler) => !tabs.includes(handler)));
+    this.handlersLoaded.set(this.delegate.areHandlersLoaded());
+  }
+
+  protected async loadSiteInfo(): Promise<void> {
+    const site = CoreSites.instance.getCurrentSite();
+    if (!site) {
+      return;
+    }
+    this.siteInfo.set(site.getInfo());
+    this.siteName.set(site.getSiteName());
+    this.siteUrl.set(site.getURL());
+    this.logoutLabel.set(this.loginHelper.getLogoutLabel(site));
+    this.showWeb.set(!site.isFeatureDisabled('CoreMainMenuDelegate_website'));
+    this.showHelp.set(!site.isFeatureDisabled('CoreMainMenuDelegate_help'));
+    this.customItems.set(await this.menu.getCustomMenuItems(site.getId()));
+    this.docsUrl.set(await site.getDocsUrl());
+  }
+
+  protected openHandler({ page, pageParams }: CoreMainMenuHandlerToDisplay): void {
+    void CoreNavigator.instance.openPath(`/more/${page}`, pageParams);
+  }
+
+  protected openItem({ label, url }: CoreMainMenuCustomItem): void {
+    void CoreNavigator.instance.push('CoreViewerIframePage', { title: label, url });
+  }
+
+  protected openSitePreferences(): void {
+    void CoreNavigator.instance.push('CoreSitePreferencesPage');
+  }
+
+  protected openAppSettings(): void {
+    void CoreNavigator.instance.openPath('/more/settings');
+  }
+
+  protected async scanQR(): Promise<void> {
+    const text = await CoreUtils.instance.scanQR();
+    if (text) {
+      await openScannedText(text);
+    }
+  }
+
+  protected logout(): void {
+    void CoreSites.instance.logout();
+  }
+}

@@ -1,0 +1,55 @@
+import { Component } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLinkDirective } from '@/directives/link';
+import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { hasSettingsPage } from '@/core/settings/settings-routes';
+
+/** The app's name and version, and its legal side. */
+@Component({
+  selector: 'page-core-settings-about',
+  imports: [
+    CoreLinkDirective,
+    IonBackButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './about.html',
+})
+export class CoreSettingsAboutPage {
+  protected readonly appName = CoreConstants.CONFIG.appname;
+  protected readonly versionName = CoreConstants.CONFIG.versionname;
+  /** The site's own policy comes before that of the app. */
+  protected readonly privacyPolicy =
+    CoreSites.instance.getCurrentSite()?.getStoredConfig('tool_mobile_apppolicy') ||
+    CoreSites.instance.getCurrentSite()?.getStoredConfig('sitepolicy') ||
+    CoreConstants.CONFIG.privacypolicy;
+
+  protected readonly hasPage = hasSettingsPage;
+
+  protected openPage(page: string): void {
+    void CoreNavigator.instance.openPath(`/settings/${page}`);
+  }
+
+  protected openDeviceInfo(): void {
+    void CoreNavigator.instance.openPath(`${CoreApp.instance.getCurrentPage()}/deviceinfo`);
+  }
+}
