@@ -1,5 +1,5 @@
 import { Route, Routes } from '@angular/router';
-import type { CorePageParams } from '@/services/navigator';
+import { CoreApp } from '@/singletons/companions';
 
 /** A page of the settings. With an icon and a title it stands in their menu; others are opened from a page. */
 export interface CoreSettingsPage extends Route {
@@ -7,7 +7,6 @@ export interface CoreSettingsPage extends Route {
   icon?: string;
   /** The key of a text. */
   title?: string;
-  params?: CorePageParams;
   /** Shown only in the native app for iOS. */
   onlyOnIOS?: boolean;
 }
@@ -15,10 +14,37 @@ export interface CoreSettingsPage extends Route {
 /** Every page of the settings, in the order of their menu. */
 export const SETTINGS_PAGES: readonly CoreSettingsPage[] = [
   {
+    path: 'general',
+    icon: 'fa-wrench',
+    title: 'core.settings.general',
+    loadComponent: () => import('./pages/general/general').then((m) => m.CoreSettingsGeneralPage),
+  },
+  {
+    path: 'spaceusage',
+    icon: 'fa-tasks',
+    title: 'core.settings.spaceusage',
+    loadComponent: () => import('./pages/space-usage/space-usage').then((m) => m.CoreSettingsSpaceUsagePage),
+  },
+  {
+    path: 'sync',
+    icon: 'fa-sync',
+    title: 'core.settings.synchronization',
+    loadComponent: () =>
+      import('./pages/synchronization/synchronization').then((m) => m.CoreSettingsSynchronizationPage),
+  },
+  {
     path: 'about',
     icon: 'fa-id-card',
     title: 'core.settings.about',
     loadComponent: () => import('./pages/about/about').then((m) => m.CoreSettingsAboutPage),
+  },
+  {
+    path: 'about/deviceinfo',
+    loadComponent: () => import('./pages/device-info/device-info').then((m) => m.CoreSettingsDeviceInfoPage),
+  },
+  {
+    path: 'licenses',
+    loadComponent: () => import('./pages/licenses/licenses').then((m) => m.CoreSettingsLicensesPage),
   },
 ];
 
@@ -36,6 +62,7 @@ export const SETTINGS_ROUTES: Routes = [
   },
 ];
 
-export function hasSettingsPage(path: string): boolean {
-  return SETTINGS_PAGES.some((page) => page.path === path);
+/** Where the settings are open: alone, or in a tab of the main menu. The address of each of their pages begins so. */
+export function settingsRoot(): string {
+  return CoreApp.instance.getCurrentPage().replace(/(\/settings)\/.*$/, '$1');
 }

@@ -15,9 +15,9 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Platform } from '@ionic/angular/platform';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSiteInfoRecord } from '@/classes/site';
-import { CoreExternalContentDirective } from '@/directives/external-content';
-import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreLinkDirective } from '@/directives/link';
+import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
@@ -30,10 +30,10 @@ import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
 @Component({
   selector: 'page-core-mainmenu-more',
   imports: [
-    CoreExternalContentDirective,
-    CoreFallbackImageDirective,
     CoreLinkDirective,
     CoreNoTagsPipe,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
     IonAvatar,
     IonBadge,
     IonContent,
@@ -66,7 +66,7 @@ export class CoreMainMenuMorePage {
   protected readonly showScanQR =
     CoreUtils.instance.canScanQR() &&
     !CoreSites.instance.getCurrentSite()?.isFeatureDisabled('CoreMainMenuDelegate_QrReader');
-  protected readonly hasPreferences = CoreNavigator.instance.hasPage('CoreSitePreferencesPage');
+  protected readonly hasProfiles = CoreNavigator.instance.hasPage('CoreUserProfilePage');
   protected readonly docsUrl = signal('');
   protected readonly customItems = signal<CoreMainMenuCustomItem[]>([]);
 

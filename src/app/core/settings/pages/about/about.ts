@@ -11,9 +11,9 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLinkDirective } from '@/directives/link';
-import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { hasSettingsPage } from '@/core/settings/settings-routes';
+import { settingsRoot } from '@/core/settings/settings-routes';
 
 /** The app's name and version, and its legal side. */
 @Component({
@@ -43,13 +43,7 @@ export class CoreSettingsAboutPage {
     CoreSites.instance.getCurrentSite()?.getStoredConfig('sitepolicy') ||
     CoreConstants.CONFIG.privacypolicy;
 
-  protected readonly hasPage = hasSettingsPage;
-
   protected openPage(page: string): void {
-    void CoreNavigator.instance.openPath(`/settings/${page}`);
-  }
-
-  protected openDeviceInfo(): void {
-    void CoreNavigator.instance.openPath(`${CoreApp.instance.getCurrentPage()}/deviceinfo`);
+    void CoreNavigator.instance.openPath(`${settingsRoot()}/${page}`);
   }
 }

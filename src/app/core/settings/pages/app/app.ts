@@ -1,4 +1,4 @@
-import { AfterViewInit, Component, inject, input, signal } from '@angular/core';
+import { Component, inject, input, signal } from '@angular/core';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -13,7 +13,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Platform } from '@ionic/angular/platform';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreApp, CoreNavigator } from '@/singletons/companions';
-import { CoreSettingsPage, SETTINGS_PAGES } from '@/core/settings/settings-routes';
+import { SETTINGS_PAGES, settingsRoot } from '@/core/settings/settings-routes';
 
 /** From this width on, in pixels, the menu and the chosen page stand side by side. The styles have it too. */
 const SPLIT_WIDTH = 768;
@@ -39,7 +39,7 @@ const SPLIT_WIDTH = 768;
   styleUrl: './app.css',
   host: { '[class.detail]': '!!selectedPage()' },
 })
-export class CoreSettingsAppPage implements AfterViewInit {
+export class CoreSettingsAppPage {
   private readonly platform = inject(Platform);
 
   /** The page to open at once. */
@@ -51,26 +51,35 @@ export class CoreSettingsAppPage implements AfterViewInit {
   /** The page that is open; empty while only the menu is. */
   protected readonly selectedPage = signal('');
 
+  private entered = false;
   /** The addresses of the pages begin with this one: the settings open at several places. */
-  private readonly root = CoreApp.instance.getCurrentPage().replace(/^(.*\/settings|\/settings).*$/, '$1');
+  private readonly root = settingsRoot();
 
-  ngAfterViewInit(): void {
-    const page = this.page() ?? (this.platform.width() >= SPLIT_WIDTH ? this.pages[0]?.path : undefined);
-    if (page && !this.selectedPage()) {
+  /** The screens framework calls it when the page has come to rest: earlier, the next one could not go beside it. */
+  ionViewDidEnter(): void {
+    const page = this.page() ?? (this.isSplit() ? this.pages[0].path : undefined);
+    if (page && !this.selectedPage() && !this.entered) {
       void this.open(page);
     }
+    this.entered = true;
   }
 
-  protected openSettings({ path, params }: CoreSettingsPage): void {
-    void this.open(path, params);
-  }
-
-  private open(path: string, params?: CoreSettingsPage['params']): Promise<boolean> {
-    return CoreNavigator.instance.openPath(`${this.root}/${path}`, params);
+  protected open(path: string): Promise<boolean> {
+    // Beside the menu a page takes the place of the one before.
+    return CoreNavigator.instance.openPath(`${this.root}/${path}`, {}, { root: this.isSplit(), animated: false });
   }
 
   /** Follows the pages beside the menu, also when the user goes back. */
-  protected showDetail(url: string): void {
+  protected showDetail({ url, element }: { url: string; element: HTMLElement }): void {
     this.selectedPage.set(url.slice(this.root.length + 1));
+    // Opened by its address, a page has none below it: its back button leads to the menu.
+    const backButton = element.querySelector('ion-back-button');
+    if (backButton) {
+      backButton.defaultHref = this.root;
+    }
+  }
+
+  private isSplit(): boolean {
+    return this.platform.width() >= SPLIT_WIDTH;
   }
 }
