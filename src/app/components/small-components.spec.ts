@@ -1,0 +1,86 @@
+import { Type } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { setUpClient } from '@testing/client';
+import { CoreDownloadRefreshComponent } from './download-refresh/download-refresh';
+import { CoreInfiniteLoadingComponent } from './infinite-loading/infinite-loading';
+import { CoreProgressBarComponent } from './progress-bar/progress-bar';
+import { CoreTimerComponent } from './timer/timer';
+
+describe('small components', () => {
+  setUpClient();
+
+  async function make<T>(type: Type<T>, inputs: Record<string, unknown>): Promise<ComponentFixture<T>> {
+    const fixture = TestBed.createComponent(type);
+    Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+    await fixture.whenStable();
+    return fixture;
+  }
+
+  it.each([
+    [{}, 'ION-SPINNER', undefined],
+    [{ loading: false, enabled: false, status: 'downloading' }, 'ION-SPINNER', undefined],
+    [{ loading: false, enabled: false, status: 'notdownloaded' }, undefined, undefined],
+    [{ loading: false, enabled: true, status: 'notdownloaded' }, 'ION-BUTTON', false],
+    [{ loading: false, enabled: true, status: 'outdated' }, 'ION-BUTTON', true],
+    [{ loading: false, enabled: true, status: 'downloaded' }, 'ION-BUTTON', true],
+    [{ loading: false, enabled: true, status: 'downloaded', canTrustDownload: true }, 'ION-ICON', undefined],
+    [{ loading: false, enabled: true, status: 'notdownloadable' }, undefined, undefined],
+  ])('the download button with %j is %s and gives %s', async (inputs, tag, refresh) => {
+    const fixture = await make(CoreDownloadRefreshComponent, inputs);
+    const actions: boolean[] = [];
+    fixture.componentInstance.action.subscribe((action) => actions.push(action));
+    const rowOpened = vi.fn();
+    fixture.nativeElement.addEventListener('click', rowOpened);
+
+    const control: HTMLElement | undefined = fixture.nativeElement.children[0];
+    expect(control?.tagName).toBe(tag);
+    if (tag === 'ION-BUTTON') {
+      control?.click();
+      expect(rowOpened).not.toHaveBeenCalled();
+    }
+    expect(actions).toEqual(refresh === undefined ? [] : [refresh]);
+  });
+
+  it('a list loads one page at a time, and only on request after a failure', async () => {
+    const fixture = await make(CoreInfiniteLoadingComponent, { enabled: true });
+    const element: HTMLElement = fixture.nativeElement;
+    const button = (): HTMLElement | null => element.querySelector('ion-button');
+    const scrolling = (): boolean =>
+      !(element.querySelector('ion-infinite-scroll') as HTMLIonInfiniteScrollElement).disabled;
+    let done: (() => void) | undefined;
+    fixture.componentInstance.action.subscribe((callback) => (done = callback));
+
+    expect([button()?.textContent?.trim(), scrolling()]).toEqual(['Load more', true]);
+    button()?.click();
+    await fixture.whenStable();
+    expect([button(), scrolling()]).toEqual([null, false]);
+
+    fixture.componentRef.setInput('error', true);
+    done?.();
+    await fixture.whenStable();
+    expect([button()?.textContent?.trim(), scrolling()]).toEqual(['Try again', false]);
+  });
+
+  it('a timer counts down and says once that the time is over', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'], now: 1_000_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    const fixture = await make(CoreTimerComponent, { endTime: 1002, timerText: 'Left' });
+    const finished = vi.fn();
+    fixture.componentInstance.finished.subscribe(finished);
+    expect(fixture.nativeElement.textContent).toContain('Left 00:02');
+    vi.advanceTimersByTime(5000);
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toContain('Time is up!');
+    expect(finished).toHaveBeenCalledTimes(1);
+  });
+
+  it.each([
+    [{ progress: undefined }, ''],
+    [{ progress: -1 }, ''],
+    [{ progress: 0 }, '0%'],
+    [{ progress: '42.5' }, '42%'],
+    [{ progress: 42.5, text: '42.5' }, '42.5%'],
+  ])('a progress bar with %j says "%s"', async (inputs, text) => {
+    expect((await make(CoreProgressBarComponent, inputs)).nativeElement.textContent.trim()).toBe(text);
+  });
+});
