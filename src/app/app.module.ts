@@ -22,7 +22,6 @@ import {
   CoreSites,
   CoreUpdateManager,
 } from '@/singletons/companions';
-import { resolveIconsByName } from '@/singletons/icons';
 import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
@@ -62,7 +61,6 @@ export class AppModule implements DoBootstrap {
     setSingletonsInjector(inject(Injector));
     // Before the session opens the first site.
     registerCoreSiteSchemas();
-    resolveIconsByName();
 
     // Until the settings can be read, the device decides.
     applyColorScheme('auto');

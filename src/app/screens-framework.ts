@@ -1,6 +1,7 @@
 import { EnvironmentProviders, inject, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
 import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ionic/angular/common';
 import { type IonicConfig, initialize } from '@ionic/core/components';
+import { resolveIconsByName } from '@/singletons/icons';
 
 /**
  * Sets up the screens framework. Its own `provideIonicAngular` does the same and brings modals and popovers along,
@@ -13,6 +14,7 @@ export function provideScreens(config: IonicConfig = {}): EnvironmentProviders {
       // The class that the framework's styles wait for.
       document.documentElement.classList.add('ion-ce');
       initialize(inject(ConfigToken));
+      resolveIconsByName();
     }),
     provideComponentInputBinding(),
     AngularDelegate,
