@@ -14,6 +14,7 @@ import { DeviceInAppBrowser } from '@/device/in-app-browser';
 import { DeviceInformation } from '@/device/information';
 import { DeviceKeyboard } from '@/device/keyboard';
 import { DeviceLocalNotifications } from '@/device/local-notifications';
+import { DeviceMedia } from '@/device/media';
 import { DeviceNativeHttp } from '@/device/native-http';
 import { DeviceNetwork } from '@/device/network';
 import { DevicePush } from '@/device/push';
@@ -40,6 +41,7 @@ export class Geolocation extends makeSingleton(DeviceGeolocation) {}
 export class InAppBrowser extends makeSingleton(DeviceInAppBrowser) {}
 export class Keyboard extends makeSingleton(DeviceKeyboard) {}
 export class LocalNotifications extends makeSingleton(DeviceLocalNotifications) {}
+export class Media extends makeSingleton(DeviceMedia) {}
 export class NativeHttp extends makeSingleton(DeviceNativeHttp) {}
 export class Network extends makeSingleton(DeviceNetwork) {}
 export class Push extends makeSingleton(DevicePush) {}

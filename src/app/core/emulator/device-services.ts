@@ -11,6 +11,7 @@ import { DeviceInAppBrowser } from '@/device/in-app-browser';
 import { DeviceInformation } from '@/device/information';
 import { DeviceKeyboard } from '@/device/keyboard';
 import { DeviceLocalNotifications } from '@/device/local-notifications';
+import { DeviceMedia } from '@/device/media';
 import { DeviceNativeHttp } from '@/device/native-http';
 import { DeviceNetwork } from '@/device/network';
 import { DevicePush } from '@/device/push';
@@ -69,6 +70,7 @@ export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceDiagnostic, missing.MissingDiagnostic),
   serve(DeviceInformation, missing.MissingInformation),
   serve(DeviceKeyboard, missing.MissingKeyboard),
+  serve(DeviceMedia, missing.MissingMedia),
   serve(DeviceNativeHttp, missing.MissingNativeHttp),
   serve(DevicePush, missing.MissingPush),
   serve(DeviceQRScanner, missing.MissingQRScanner),

@@ -3,6 +3,7 @@ import { DeviceApplication } from '@/device/application';
 import { DeviceDiagnostic, LocationAuthorization } from '@/device/diagnostic';
 import { DeviceInformation } from '@/device/information';
 import { DeviceKeyboard } from '@/device/keyboard';
+import { DeviceMedia } from '@/device/media';
 import { DeviceNativeHttp } from '@/device/native-http';
 import { DevicePush } from '@/device/push';
 import { DeviceQRScanner } from '@/device/qr-scanner';
@@ -73,6 +74,13 @@ export class MissingKeyboard extends DeviceKeyboard {
 
   onKeyboardDidHide(): Observable<void> {
     return NEVER;
+  }
+}
+
+/** A browser records in the page. */
+export class MissingMedia extends DeviceMedia {
+  create(): never {
+    throw missing('Media');
   }
 }
 

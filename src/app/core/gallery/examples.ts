@@ -17,6 +17,7 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   frames: () => import('./examples/frames').then((m) => m.FramesExample),
   'infinite-loading': () => import('./examples/infinite-loading').then((m) => m.InfiniteLoadingExample),
   numbers: () => import('./examples/numbers').then((m) => m.NumbersExample),
+  capture: () => import('./examples/capture').then((m) => m.CaptureExample),
   'search-box': () => import('./examples/search-box').then((m) => m.SearchBoxExample),
   tabs: () => import('./examples/tabs').then((m) => m.TabsExample),
   'dynamic-component': () => import('./examples/dynamic-component').then((m) => m.DynamicComponentExample),
