@@ -170,7 +170,7 @@ export class SQLiteDB {
 
   // Reading rows
 
-  async getRecords<T extends object = SQLiteDBRecord>(
+  getRecords<T extends object = SQLiteDBRecord>(
     table: string,
     conditions?: SQLiteDBConditions,
     sort = '',
@@ -183,7 +183,7 @@ export class SQLiteDB {
   }
 
   /** The rows whose field holds one of the values. */
-  async getRecordsList<T extends object = SQLiteDBRecord>(
+  getRecordsList<T extends object = SQLiteDBRecord>(
     table: string,
     field: string,
     values: readonly (SQLiteDBValue | undefined)[],
@@ -196,11 +196,11 @@ export class SQLiteDB {
     return this.getRecordsSelect<T>(table, where.sql, where.params, sort, fields, limitFrom, limitNum);
   }
 
-  async getAllRecords<T extends object = SQLiteDBRecord>(table: string): Promise<T[]> {
+  getAllRecords<T extends object = SQLiteDBRecord>(table: string): Promise<T[]> {
     return this.getRecords<T>(table);
   }
 
-  async getRecordsSelect<T extends object = SQLiteDBRecord>(
+  getRecordsSelect<T extends object = SQLiteDBRecord>(
     table: string,
     select = '',
     params: readonly SQLiteDBValue[] = [],
@@ -238,7 +238,7 @@ export class SQLiteDB {
 
   // Reading one row; without a match these fail with "No records found."
 
-  async getRecord<T extends object = SQLiteDBRecord>(
+  getRecord<T extends object = SQLiteDBRecord>(
     table: string,
     conditions?: SQLiteDBConditions,
     fields = '*',
@@ -247,7 +247,7 @@ export class SQLiteDB {
     return this.getRecordSelect<T>(table, where.sql, where.params, fields);
   }
 
-  async getRecordSelect<T extends object = SQLiteDBRecord>(
+  getRecordSelect<T extends object = SQLiteDBRecord>(
     table: string,
     select = '',
     params: readonly SQLiteDBValue[] = [],
@@ -264,7 +264,7 @@ export class SQLiteDB {
     return record;
   }
 
-  async getField<V extends SQLiteDBValue = SQLiteDBValue>(
+  getField<V extends SQLiteDBValue = SQLiteDBValue>(
     table: string,
     field: string,
     conditions?: SQLiteDBConditions,
@@ -273,7 +273,7 @@ export class SQLiteDB {
     return this.getFieldSelect<V>(table, field, where.sql, where.params);
   }
 
-  async getFieldSelect<V extends SQLiteDBValue = SQLiteDBValue>(
+  getFieldSelect<V extends SQLiteDBValue = SQLiteDBValue>(
     table: string,
     field: string,
     select = '',
@@ -303,12 +303,12 @@ export class SQLiteDB {
 
   // Counting
 
-  async countRecords(table: string, conditions?: SQLiteDBConditions): Promise<number> {
+  countRecords(table: string, conditions?: SQLiteDBConditions): Promise<number> {
     const where = this.whereClause(conditions);
     return this.countRecordsSelect(table, where.sql, where.params);
   }
 
-  async countRecordsSelect(
+  countRecordsSelect(
     table: string,
     select = '',
     params?: readonly SQLiteDBValue[],
@@ -350,11 +350,7 @@ export class SQLiteDB {
   }
 
   /** Gives the number of changed rows. Without conditions it changes all. */
-  async updateRecords<T extends SQLiteDBData<T>>(
-    table: string,
-    data: T,
-    conditions?: SQLiteDBConditions,
-  ): Promise<number> {
+  updateRecords<T extends SQLiteDBData<T>>(table: string, data: T, conditions?: SQLiteDBConditions): Promise<number> {
     const where = this.whereClause(conditions);
     return this.updateRecordsWhere(table, data, where.sql, where.params);
   }
@@ -384,11 +380,7 @@ export class SQLiteDB {
     return this.deleteRecordsSelect(table, where.sql, where.params);
   }
 
-  async deleteRecordsList(
-    table: string,
-    field: string,
-    values: readonly (SQLiteDBValue | undefined)[],
-  ): Promise<number> {
+  deleteRecordsList(table: string, field: string, values: readonly (SQLiteDBValue | undefined)[]): Promise<number> {
     const where = this.whereClauseList(field, values);
     return this.deleteRecordsSelect(table, where.sql, where.params);
   }

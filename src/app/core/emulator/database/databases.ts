@@ -67,9 +67,8 @@ export class BrowserDatabases {
     return this.opened.promise;
   }
 
-  async call(call: DatabaseCall): Promise<StatementOutcome | StatementOutcome[] | undefined> {
-    await this.ready();
-    return this.send(call);
+  call(call: DatabaseCall): Promise<StatementOutcome | StatementOutcome[] | undefined> {
+    return this.state() === 'open' ? this.post(call) : this.ready().then(() => this.send(call));
   }
 
   /** Asks the tab that has the databases to hand them over. */

@@ -4,8 +4,28 @@ import type { StatementOutcome } from './protocol';
 
 type SQLite = Awaited<ReturnType<typeof sqlite3InitModule>>;
 
+/**
+ * SQLite's own functions, by the addresses of databases and statements. What wraps them costs more time than they do
+ * themselves, and every read of a record passes here.
+ */
+interface RawSQLite {
+  sqlite3_bind_int(statement: number, place: number, value: number): number;
+  sqlite3_step(statement: number): number;
+  sqlite3_reset(statement: number): number;
+  sqlite3_clear_bindings(statement: number): number;
+  sqlite3_column_count(statement: number): number;
+  sqlite3_column_type(statement: number, column: number): number;
+  sqlite3_column_double(statement: number, column: number): number;
+  sqlite3_column_text(statement: number, column: number): number;
+  sqlite3_column_bytes(statement: number, column: number): number;
+  sqlite3_total_changes(db: number): number;
+  sqlite3_changes(db: number): number;
+  sqlite3_last_insert_rowid(db: number): bigint;
+}
+
 interface Prepared {
   readonly statement: PreparedStatement;
+  readonly pointer: number;
   readonly kept: boolean;
   readonly writes: boolean;
   readonly inserts: boolean;
@@ -18,6 +38,16 @@ interface Prepared {
  * would hold up everything else; a power cut may take the last ones, in the order in which they were written.
  */
 const REPLACEABLE = /^(create table|(insert or replace into|update|delete from) (wscache_|schema_versions\b))/i;
+const SQLITE_OK = 0;
+// Kinds of values, and what a step of a statement says.
+const SQLITE_INTEGER = 1;
+const SQLITE_FLOAT = 2;
+const SQLITE_NULL = 5;
+const SQLITE_ROW = 100;
+const SQLITE_DONE = 101;
+
+const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+const SHORT_TEXT = 40;
 const STATEMENTS_KEPT = 200;
 /** A database, its write-ahead log, and a spare one. */
 const FILES_PER_DATABASE = 3;
@@ -95,6 +125,8 @@ export class DatabaseEngine {
 /** One open database. */
 export class OpenDatabase {
   protected readonly db: Database;
+  protected readonly pointer: number;
+  protected readonly raw: RawSQLite;
   protected readonly prepared = new Map<string, Prepared>();
   protected flushing = true;
 
@@ -104,6 +136,8 @@ export class OpenDatabase {
     name: string,
   ) {
     this.db = pool ? new pool.OpfsSAHPoolDb(pathOf(name)) : new sqlite.oo1.DB(':memory:');
+    this.pointer = this.db.pointer!;
+    this.raw = sqlite.wasm.exports as RawSQLite;
     // Nobody else can reach the files, so SQLite need not look for changes before each read. It also allows a
     // write-ahead log here: with one flush for each transaction a confirmed one survives a power cut.
     this.db.exec('PRAGMA locking_mode = exclusive; PRAGMA journal_mode = wal; PRAGMA synchronous = full');
@@ -111,32 +145,19 @@ export class OpenDatabase {
 
   run(sql: string, params?: readonly SQLiteDBValue[]): StatementOutcome {
     const prepared = this.prepare(sql);
-    const { statement, writes, inserts } = prepared;
-    const { capi } = this.sqlite;
-    const db = this.db.pointer!;
     try {
-      if (params?.length) {
-        statement.bind(params as SQLiteDBValue[]);
-      }
-      if (!writes) {
-        return this.read(prepared);
-      }
-      this.flushCommits(prepared.flushed);
-      // SQLite's counters keep the values of the last write that changed something.
-      const before = capi.sqlite3_total_changes(db);
-      statement.step();
-      if (capi.sqlite3_total_changes(db) === before) {
-        return { rowsAffected: 0 };
-      }
-      const rowsAffected = capi.sqlite3_changes(db);
-      return inserts ? { rowsAffected, insertId: Number(capi.sqlite3_last_insert_rowid(db)) } : { rowsAffected };
+      params?.forEach((value, index) => this.bind(prepared, index + 1, value));
+      return prepared.writes ? this.write(prepared) : this.read(prepared);
     } catch (error) {
       throw Object.assign(error as Error, { sql });
     } finally {
       if (prepared.kept) {
-        statement.resetNoThrow(true);
+        this.raw.sqlite3_reset(prepared.pointer);
+        if (params?.length) {
+          this.raw.sqlite3_clear_bindings(prepared.pointer);
+        }
       } else {
-        statement.finalize();
+        prepared.statement.finalize();
       }
     }
   }
@@ -153,7 +174,7 @@ export class OpenDatabase {
       return outcomes;
     } catch (error) {
       // After some failures, a full disk for one, SQLite has rolled back by itself.
-      if (!this.sqlite.capi.sqlite3_get_autocommit(this.db.pointer!)) {
+      if (!this.sqlite.capi.sqlite3_get_autocommit(this.pointer)) {
         this.run('ROLLBACK');
       }
       throw error;
@@ -181,22 +202,72 @@ export class OpenDatabase {
 
   protected flushCommits(flushing: boolean): void {
     // Inside a transaction it cannot change, and is as it has to be: all batches are flushed.
-    if (flushing !== this.flushing && this.sqlite.capi.sqlite3_get_autocommit(this.db.pointer!)) {
+    if (flushing !== this.flushing && this.sqlite.capi.sqlite3_get_autocommit(this.pointer)) {
       this.db.exec(`PRAGMA synchronous = ${flushing ? 'full' : 'normal'}`);
       this.flushing = flushing;
     }
   }
 
+  protected bind({ statement, pointer }: Prepared, place: number, value: SQLiteDBValue): void {
+    // Most values are ids. A place that isn't there is left to the other way, which reports it.
+    const isInt = typeof value === 'number' && (value | 0) === value;
+    if (!isInt || this.raw.sqlite3_bind_int(pointer, place, value) !== SQLITE_OK) {
+      statement.bind(place, value);
+    }
+  }
+
+  protected write({ pointer, flushed, inserts }: Prepared): StatementOutcome {
+    this.flushCommits(flushed);
+    // SQLite's counters keep the values of the last write that changed something.
+    const before = this.raw.sqlite3_total_changes(this.pointer);
+    while (this.step(pointer));
+    if (this.raw.sqlite3_total_changes(this.pointer) === before) {
+      return { rowsAffected: 0 };
+    }
+    const rowsAffected = this.raw.sqlite3_changes(this.pointer);
+    return inserts
+      ? { rowsAffected, insertId: Number(this.raw.sqlite3_last_insert_rowid(this.pointer)) }
+      : { rowsAffected };
+  }
+
   protected read(prepared: Prepared): StatementOutcome {
-    const { statement } = prepared;
     const rows: SQLiteDBValue[][] = [];
-    while (statement.step()) {
-      rows.push(statement.get([]) as SQLiteDBValue[]);
+    while (this.step(prepared.pointer)) {
+      const row: SQLiteDBValue[] = [];
+      const columns = this.raw.sqlite3_column_count(prepared.pointer);
+      for (let column = 0; column < columns; column++) {
+        row.push(this.value(prepared.pointer, column));
+      }
+      rows.push(row);
     }
     if (rows.length) {
-      prepared.columns ??= statement.getColumnNames();
+      prepared.columns ??= prepared.statement.getColumnNames();
     }
     return { columns: prepared.columns, rows };
+  }
+
+  /** Whether there is a row. */
+  protected step(statement: number): boolean {
+    const result = this.raw.sqlite3_step(statement);
+    if (result !== SQLITE_ROW && result !== SQLITE_DONE) {
+      this.sqlite.oo1.DB.checkRc(this.db, result);
+    }
+    return result === SQLITE_ROW;
+  }
+
+  protected value(statement: number, column: number): SQLiteDBValue {
+    switch (this.raw.sqlite3_column_type(statement, column)) {
+      case SQLITE_NULL:
+        return null;
+      case SQLITE_INTEGER:
+      case SQLITE_FLOAT:
+        return this.raw.sqlite3_column_double(statement, column);
+      default: {
+        const start = this.raw.sqlite3_column_text(statement, column);
+        const end = start + this.raw.sqlite3_column_bytes(statement, column);
+        return decode(this.sqlite.wasm.heap8u(), start, end);
+      }
+    }
   }
 
   protected prepare(sql: string): Prepared {
@@ -215,6 +286,7 @@ export class OpenDatabase {
     const statement = this.db.prepare(sql);
     const prepared: Prepared = {
       statement,
+      pointer: statement.pointer!,
       kept,
       writes: !this.sqlite.capi.sqlite3_stmt_readonly(statement.pointer!),
       inserts: /^\s*(insert|replace)\b/i.test(sql),
@@ -239,6 +311,20 @@ export class OpenDatabase {
     this.prepared.forEach(({ statement }) => statement.finalize());
     this.prepared.clear();
   }
+}
+
+function decode(memory: Uint8Array, start: number, end: number): string {
+  if (end - start <= SHORT_TEXT) {
+    // Names and keys: quicker done here than handed to the decoder.
+    let text = '';
+    for (let at = start; at < end && memory[at] < 128; at++) {
+      text += String.fromCharCode(memory[at]);
+    }
+    if (text.length === end - start) {
+      return text;
+    }
+  }
+  return decoder.decode(memory.subarray(start, end));
 }
 
 function pathOf(name: string): string {

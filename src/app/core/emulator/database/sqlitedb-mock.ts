@@ -30,24 +30,20 @@ export class SQLiteDBMock extends SQLiteDB {
   }
 
   override async execute(sql: string, params?: readonly SQLiteDBValue[]): Promise<SQLiteDBResult> {
-    await this.ready();
-    const outcome = await this.logged({ type: 'run', db: this.file, sql, params });
-    return resultOf(outcome as StatementOutcome);
+    return resultOf((await this.call({ type: 'run', db: this.file, sql, params })) as StatementOutcome);
   }
 
   override async executeBatch(statements: readonly SQLiteDBBatchStatement[]): Promise<SQLiteDBResult[]> {
-    await this.ready();
-    const outcomes = await this.logged({ type: 'batch', db: this.file, statements });
-    return (outcomes as StatementOutcome[]).map(resultOf);
+    return ((await this.call({ type: 'batch', db: this.file, statements })) as StatementOutcome[]).map(resultOf);
   }
 
   /** Drops all tables: a browser's database cannot be deleted while others hold it. */
   async emptyDatabase(): Promise<void> {
-    await this.ready();
-    await this.logged({ type: 'empty', db: this.file });
+    await this.call({ type: 'empty', db: this.file });
   }
 
-  protected async logged(call: DatabaseCall): ReturnType<typeof browserDatabases.call> {
+  protected async call(call: DatabaseCall): ReturnType<typeof browserDatabases.call> {
+    await this.promise;
     try {
       return await browserDatabases.call(call);
     } catch (error) {
