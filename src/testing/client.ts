@@ -7,6 +7,7 @@ import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CORE_SERVICES, registerCoreSiteSchemas } from '@/core-services';
 import { TRANSLATIONS } from '@/services/lang/loader';
 import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
+import { resolveIconsByName } from '@/singletons/icons';
 import { forgetSingletonInstances, setSingletonsInjector } from '@/singletons/singleton';
 import english from '../assets/lang/en.json';
 
@@ -39,6 +40,7 @@ async function startClient(): Promise<void> {
   });
   forgetSingletonInstances();
   setSingletonsInjector(TestBed.inject(Injector));
+  resolveIconsByName();
   registerCoreSiteSchemas();
 
   const translate = TestBed.inject(TranslateService);

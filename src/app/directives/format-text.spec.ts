@@ -1,12 +1,12 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { CoreFilepool } from '@/singletons/companions';
+import { CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreOverlays } from '@/singletons/overlays';
 import { CoreWindow } from '@/singletons/window';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { ONE_SITE, signIn, signOut } from '@testing/signed-in';
+import { signIn } from '@testing/signed-in';
 import { CoreFormatTextDirective } from './format-text';
 
 @Component({
@@ -38,7 +38,7 @@ class Screen {
 }
 
 describe('Text of a site', () => {
-  setUpClient(ONE_SITE);
+  setUpClient();
 
   let demo: DemoSite;
   let screen: ComponentFixture<Screen>;
@@ -54,7 +54,6 @@ describe('Text of a site', () => {
   });
 
   afterEach(() => {
-    signOut();
     vi.restoreAllMocks();
   });
 
@@ -117,7 +116,7 @@ describe('Text of a site', () => {
       (await demo.requests()).filter(({ method, path }) => method === 'GET' && path.includes('small')),
     ).toHaveLength(1);
 
-    await CoreFilepool.instance.downloadUrl(demo.url.split('/').at(-1)!, source, false);
+    await CoreFilepool.instance.downloadUrl(CoreSites.instance.getCurrentSiteId(), source, false);
     await show(`<img src="${source}" alt="again">`);
     expect(find<HTMLImageElement>('img').naturalWidth).toBe(120);
     expect(find('img').getAttribute('src')).toMatch(/\/device\/.*png$/);

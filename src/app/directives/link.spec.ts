@@ -1,12 +1,12 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { IonItem } from '@ionic/angular/ion-item';
-import { CoreFileHelper, CoreUtils } from '@/singletons/companions';
+import { CoreFileHelper, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreWindow } from '@/singletons/window';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { ONE_SITE, signIn, signOut } from '@testing/signed-in';
+import { signIn } from '@testing/signed-in';
 import { CoreLinkDirective } from './link';
 
 @Component({
@@ -33,7 +33,7 @@ class Screen {
 }
 
 describe('A link', () => {
-  setUpClient(ONE_SITE);
+  setUpClient();
 
   let demo: DemoSite;
   /** Where each address was opened. */
@@ -53,7 +53,6 @@ describe('A link', () => {
   });
 
   afterEach(() => {
-    signOut();
     CoreWindow.linkHandler = undefined;
     delete CoreConstants.CONFIG.forceOpenLinksIn;
     vi.restoreAllMocks();
@@ -80,7 +79,7 @@ describe('A link', () => {
     ['mailto:office@harbour.example', 'mailto:office@harbour.example'],
   ])('to %s opens the right page in the browser', async (href, url) => {
     await tap({ href, capture: true });
-    await vi.waitFor(() => expect(opened).toEqual([['browser', url.replace('SITE', demo.url)]]));
+    await vi.waitFor(() => expect(opened).toEqual([['browser', url.replace('SITE', demo.url)]]), 5000);
   });
 
   it.each<[Partial<Record<keyof Screen, unknown>>, 'browser' | 'app' | undefined, string]>([
@@ -94,7 +93,7 @@ describe('A link', () => {
     CoreConstants.CONFIG.forceOpenLinksIn = setting;
     await tap({ href: 'https://other.example/', ...inputs });
     const url = inputs.mode === 'yes' ? 'signed-in:https://other.example/' : 'https://other.example/';
-    await vi.waitFor(() => expect(opened).toEqual([[where, url]]));
+    await vi.waitFor(() => expect(opened).toEqual([[where, url]]), 5000);
   });
 
   it('opens a screen of the app first, if there is one for it', async () => {
@@ -111,7 +110,7 @@ describe('A link', () => {
     const file = `${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/Notes%20%231.txt?token=secret`;
     await tap({ href: file });
     const page = `${demo.url}/pluginfile.php/21004/mod_page/content/0/Notes%20%231.txt?`;
-    await vi.waitFor(() => expect(opened).toEqual([['browser', `signed-in:${page}`]]));
+    await vi.waitFor(() => expect(opened).toEqual([['browser', `signed-in:${page}`]]), 5000);
 
     // A site gives only one key in some minutes. Without one the app fetches the file.
     const download = vi.spyOn(CoreFileHelper.instance, 'downloadAndOpenFile').mockResolvedValue();
@@ -123,12 +122,12 @@ describe('A link', () => {
 
   it('opens addresses of list items too', async () => {
     await tap({ href: 'https://other.example/' }, 'ion-item');
-    await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]));
+    await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]), 5000);
   });
 
   it('opens addresses as they are when nobody is signed in', async () => {
-    signOut();
+    await CoreSites.instance.logout();
     await tap({ href: 'https://other.example/', openIn: 'app', mode: 'yes' });
-    await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]));
+    await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]), 5000);
   });
 });

@@ -1,3 +1,4 @@
+import { HOSTILE_HTML } from '@testing/hostile-html';
 import { WINDOW_OPEN_ATTRIBUTE, cleanHtml, cleanHtmlToFragment, cleanPlainMarkup } from './clean-html';
 
 /** Puts cleaned HTML into the page, as components do, and gives what it became. */
@@ -10,23 +11,6 @@ async function show(html: string): Promise<HTMLElement> {
   return place;
 }
 
-const attacks: [name: string, html: string][] = [
-  ['a script', '<script>hacked()</script>'],
-  ['an image that fails', '<img src="x:" onerror="hacked()">'],
-  ['an SVG that loads', '<svg onload="hacked()"><g onload="hacked()"></g></svg>'],
-  ['a script in an SVG', '<svg><script>hacked()</script></svg>'],
-  ['markup that changes its meaning', '<math><mtext><table><mglyph><style><img src=x: onerror="hacked()">'],
-  ['a comment in a title', '<svg></p><style><a id="</style><img src=x: onerror=hacked()>">'],
-  ['an attribute after a slash', '<img/src="x:"/onerror=hacked()>'],
-  ['an inner document', '<iframe srcdoc="<script>parent.hacked()</script>"></iframe>'],
-  ['a script address in a frame', '<iframe src="javascript:parent.hacked()"></iframe>'],
-  ['a data page in a frame', '<iframe src="data:text/html,<script>parent.hacked()</script>"></iframe>'],
-  ['a script address in an object', '<object data="javascript:hacked()"></object><embed src="javascript:hacked()">'],
-  ['a focus that runs', '<input autofocus onfocus="hacked()">'],
-  ['a details element that opens', '<details open ontoggle="hacked()"><summary>x</summary></details>'],
-  ['a moving style', '<style>@keyframes x{}</style><b style="animation-name:x" onanimationstart="hacked()">x</b>'],
-];
-
 describe('HTML of others', () => {
   let hacked = 0;
   beforeEach(() => {
@@ -34,7 +18,7 @@ describe('HTML of others', () => {
     Object.assign(window, { hacked: () => hacked++ });
   });
 
-  it.each(attacks)('does not run %s', async (_, html) => {
+  it.each(HOSTILE_HTML)('does not run %s', async (_, html) => {
     const place = await show(html);
     expect(hacked).toBe(0);
     expect(place.innerHTML).not.toMatch(/hacked|srcdoc|javascript:/);
