@@ -29,6 +29,19 @@ describe('the databases of the client', () => {
     expect(await CoreDB.instance.getDB('Site-1').countRecords('sqlite_master')).toBe(0);
   });
 
+  it('can be deleted when they are damaged', async () => {
+    const db = CoreDB.instance.getDB('Site-1');
+    await db.createTable('a', [{ name: 'x' }]);
+    await db.execute('PRAGMA writable_schema = on');
+    await db.execute("UPDATE sqlite_master SET sql = 'nonsense'");
+    await db.execute('PRAGMA writable_schema = reset');
+    await expect(db.countRecords('a')).rejects.toThrow('malformed');
+
+    await CoreDB.instance.deleteDB('Site-1');
+    await CoreDB.instance.getDB('Site-1').createTable('a', [{ name: 'x' }]);
+    expect(await CoreDB.instance.getDB('Site-1').countRecords('a')).toBe(0);
+  });
+
   it('are enough for twenty sites', async () => {
     for (let site = 0; site < 20; site++) {
       const db = CoreDB.instance.getDB(`Site-${site}`);

@@ -42,7 +42,7 @@ function answer(
     case 'open':
       return engine.openDatabase(request.db);
     case 'empty':
-      return engine.database(request.db).empty();
+      return engine.emptyDatabase(request.db);
     case 'close':
       engine.close();
       return release();

@@ -47,6 +47,8 @@ const SQLITE_ROW = 100;
 const SQLITE_DONE = 101;
 
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+/** SQLITE_CORRUPT and SQLITE_NOTADB. */
+const DAMAGED = [11, 26];
 const SHORT_TEXT = 40;
 const STATEMENTS_KEPT = 200;
 /** A database, its write-ahead log, and a spare one. */
@@ -105,6 +107,24 @@ export class DatabaseEngine {
       throw new Error(`The database ${name} is not open`);
     }
     return database;
+  }
+
+  /** Drops all tables of a database, also when it is damaged. */
+  async emptyDatabase(name: string): Promise<void> {
+    try {
+      await this.openDatabase(name);
+      this.database(name).empty();
+    } catch (error) {
+      const { resultCode = 0 } = error as { resultCode?: number };
+      if (!DAMAGED.includes(resultCode & 0xff)) {
+        throw error;
+      }
+      // Nothing in it can be reached any more, and it was to go anyway.
+      this.open.get(name)?.close();
+      this.open.delete(name);
+      ['', '-wal', '-journal'].forEach((suffix) => this.pool?.unlink(pathOf(name) + suffix));
+      await this.openDatabase(name);
+    }
   }
 
   /** Ends everything cleanly and frees the files. */

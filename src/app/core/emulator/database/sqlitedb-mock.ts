@@ -39,6 +39,8 @@ export class SQLiteDBMock extends SQLiteDB {
 
   /** Drops all tables: a browser's database cannot be deleted while others hold it. */
   async emptyDatabase(): Promise<void> {
+    // One that is too damaged to be opened can be emptied all the same, and works again afterwards.
+    await this.promise.catch(() => (this.promise = Promise.resolve()));
     await this.call({ type: 'empty', db: this.file });
   }
 
