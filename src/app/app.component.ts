@@ -50,6 +50,10 @@ export class AppComponent implements OnInit {
       this.loginHelper.sitePolicyNotAgreed(siteId);
     });
 
+    CoreEvents.on<{ siteId: string }>(CoreEvents.USER_NOT_FULLY_SETUP, ({ siteId }) => {
+      void this.loginHelper.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
+    });
+
     // The texts that the site's administrators defined come with its settings.
     CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.SITE_UPDATED], () => {
       const strings = CoreSites.instance.getCurrentSite()?.getStoredConfig('tool_mobile_customlangstrings');

@@ -1,7 +1,7 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, Routes } from '@angular/router';
 
-/** The screens before the main menu. Their parameters are read with `injectPageParams`. */
+/** The screens before the main menu. */
 const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'init' },
   { path: 'init', loadComponent: () => import('./pages/init/init').then((m) => m.CoreLoginInitPage) },

@@ -10,6 +10,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreUtils } from '@/singletons/companions';
 import { ModalController, Translate } from '@/singletons/platform';
@@ -20,6 +21,7 @@ import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 @Component({
   selector: 'core-login-site-help',
   imports: [
+    CoreFormatTextDirective,
     CoreFaIconDirective,
     IonButton,
     IonButtons,

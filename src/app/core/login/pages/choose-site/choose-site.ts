@@ -11,10 +11,11 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import type { CoreSiteListEntry } from '@/services/sites';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 
@@ -22,8 +23,9 @@ import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions'
 @Component({
   selector: 'page-core-content-links-choose-site',
   imports: [
+    CoreExternalContentDirective,
+    CoreFormatTextDirective,
     CoreFallbackImageDirective,
-    CoreNoTagsPipe,
     CoreLoadingComponent,
     IonAvatar,
     IonBackButton,

@@ -23,6 +23,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { debounceTime } from 'rxjs';
 import type { CoreSiteIdentityProvider, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { CoreSiteError } from '@/classes/errors';
@@ -30,7 +31,6 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -43,9 +43,9 @@ import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-cod
 @Component({
   selector: 'page-core-login-credentials',
   imports: [
+    CoreFormatTextDirective,
     CoreFaIconDirective,
     CoreFallbackImageDirective,
-    CoreNoTagsPipe,
     CoreLoadingComponent,
     CoreShowPasswordComponent,
     IonBackButton,

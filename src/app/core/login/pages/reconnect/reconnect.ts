@@ -13,12 +13,13 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreError, CoreSiteError } from '@/classes/errors';
 import type { CoreSiteIdentityProvider, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -40,9 +41,10 @@ interface Account {
 @Component({
   selector: 'page-core-login-reconnect',
   imports: [
+    CoreExternalContentDirective,
+    CoreFormatTextDirective,
     CoreFaIconDirective,
     CoreFallbackImageDirective,
-    CoreNoTagsPipe,
     CoreShowPasswordComponent,
     IonAvatar,
     IonBackButton,

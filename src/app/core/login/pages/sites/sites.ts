@@ -15,10 +15,11 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import type { CoreSiteListEntry } from '@/services/sites';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
@@ -33,10 +34,11 @@ interface SiteRow extends CoreSiteListEntry {
 @Component({
   selector: 'page-core-login-sites',
   imports: [
+    CoreExternalContentDirective,
+    CoreFormatTextDirective,
     CoreFabDirective,
     CoreFaIconDirective,
     CoreFallbackImageDirective,
-    CoreNoTagsPipe,
     IonAvatar,
     IonBackButton,
     IonBadge,

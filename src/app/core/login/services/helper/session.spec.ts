@@ -1,0 +1,73 @@
+import { Component } from '@angular/core';
+import { Router, provideRouter } from '@angular/router';
+import { Provider } from '@angular/core';
+import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { TestBed } from '@angular/core/testing';
+import { CoreLoginHelper } from '../helper';
+
+@Component({ selector: 'app-blank', template: '' })
+class BlankPage {}
+
+const anyPage: Provider = provideRouter([{ path: '**', component: BlankPage }]) as unknown as Provider;
+
+describe('when a session ends', () => {
+  setUpClient(anyPage);
+
+  let site: DemoSite;
+  let siteId: string;
+
+  async function signIn(username = 'student'): Promise<string> {
+    const { token, privatetoken } = await site.signIn(username);
+    return CoreSites.instance.newSite(site.url, token, privatetoken);
+  }
+
+  const page = (): string => CoreApp.instance.getCurrentPage();
+
+  beforeEach(async () => {
+    site = demoSite();
+    siteId = await signIn();
+  });
+
+  it('asks for the password again, and knows where the user was', async () => {
+    await CoreLoginHelper.instance.sessionExpired({ siteId, pageName: 'course', params: { course: { id: 2 } } });
+
+    expect(page()).toBe('/login/reconnect');
+    expect(TestBed.inject(Router).url).toContain(`siteId=${siteId}&pageName=course`);
+    expect(CoreNavigator.instance.getRecords()).toEqual({ pageParams: { course: { id: 2 } } });
+  });
+
+  it('leaves users of other sites, and those without a network, where they are', async () => {
+    await CoreLoginHelper.instance.sessionExpired({ siteId: 'other' });
+    expect(page()).toBe('/');
+
+    CoreApp.instance.setForceOffline(true);
+    await CoreLoginHelper.instance.sessionExpired({ siteId });
+    expect(page()).toBe('/');
+    expect(CoreSites.instance.isLoggedIn()).toBe(true);
+  });
+
+  it('opens a page that was asked for just before the main menu', () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const opened: unknown[] = [];
+    const observer = CoreEvents.on(CoreEvents.LOAD_PAGE_MAIN_MENU, (data) => opened.push(data));
+    const { instance: helper } = CoreLoginHelper;
+
+    helper.loadPageInMainMenu('first');
+    helper.loadPageInMainMenu('latest', { id: 1 });
+    vi.advanceTimersByTime(4999);
+    CoreApp.instance.setMainMenuOpen(0, true);
+    expect(opened).toEqual([{ redirectPage: 'latest', redirectParams: { id: 1 } }]);
+
+    CoreApp.instance.setMainMenuOpen(0, false);
+    helper.loadPageInMainMenu('too old');
+    vi.advanceTimersByTime(5000);
+    CoreApp.instance.setMainMenuOpen(1, true);
+    expect(opened).toHaveLength(1);
+
+    observer.off();
+    vi.useRealTimers();
+  });
+});
