@@ -1,18 +1,39 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 
+/** The screen that the user sees; those below it stay in the page. */
+const screen = (page: Page) => page.locator('ion-app > ion-router-outlet > .ion-page:not(.ion-page-hidden)').last();
+
+const mainMenu = (page: Page) => page.locator('page-core-mainmenu');
+
 /** Types an address on the site screen, as somebody who starts the app for the first time. */
 async function enterAddress(page: Page, client: string, address: string): Promise<void> {
   await page.goto(client);
   await page.getByRole('button', { name: "I'm a learner" }).click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
   await page.getByLabel('Address of your site').fill(address);
   await page.keyboard.press('Enter');
 }
 
 async function signIn(page: Page, username: string, password = 'school'): Promise<void> {
-  await page.getByRole('textbox', { name: 'User name' }).fill(username);
-  await page.getByRole('textbox', { name: 'Password' }).fill(password);
-  await page.getByRole('button', { name: 'Sign in' }).click();
+  await screen(page).getByRole('textbox', { name: 'User name' }).fill(username);
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill(password);
+  await screen(page).getByRole('button', { name: 'Sign in' }).click();
+}
+
+async function control(site: string, command: object): Promise<void> {
+  await fetch(`${site}/__control`, { method: 'POST', body: JSON.stringify(command) });
+}
+
+/** What the device does when a browser opens an address of the app's scheme. */
+async function openFromOutside(page: Page, url: string): Promise<void> {
+  await page.evaluate((address) => void window.handleOpenURL?.(address), url);
+}
+
+declare global {
+  interface Window {
+    handleOpenURL?: (url: string) => void;
+  }
 }
 
 test('a student finds the school by a careless address, signs in, and is still signed in later', async ({
@@ -26,10 +47,9 @@ test('a student finds the school by a careless address, signs in, and is still s
   await page.getByRole('button', { name: 'OK' }).click();
 
   await signIn(page, 'student');
-  await expect(page).toHaveURL(/\/(main.*)?$/);
+  await expect(mainMenu(page)).toBeVisible();
   await page.reload();
-  await expect(page).toHaveURL(/\/(main.*)?$/);
-  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  await expect(mainMenu(page)).toBeVisible();
 });
 
 test('an address without a site is explained in one sentence, with the next step', async ({ page, client }) => {
@@ -38,4 +58,60 @@ test('an address without a site is explained in one sentence, with the next step
   await expect(alert).toContainText("We're having trouble connecting to your site.");
   await alert.getByRole('button', { name: 'Need help?' }).click();
   await expect(page.getByText("I can't find my site")).toBeVisible();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect(page.getByLabel('Address of your site')).toHaveValue('localhost:9');
+});
+
+test('a sign-on in a browser is finished after the app was closed meanwhile', async ({
+  page,
+  context,
+  client,
+  site,
+}) => {
+  await control(site, { settings: { loginType: 2 } });
+  await enterAddress(page, client, site);
+  const opening = context.waitForEvent('page');
+  await page.getByRole('button', { name: 'OK' }).click();
+  const browser = await opening;
+  await browser.waitForLoadState();
+  await browser.getByLabel(/user ?name/i).fill('student');
+  await browser.getByLabel(/password/i).fill('school');
+  await browser.keyboard.press('Enter');
+  const address = await browser.locator('#launchapp').getAttribute('href');
+
+  await page.reload();
+  await expect(page.getByLabel('Address of your site')).toBeVisible();
+  await openFromOutside(page, address!);
+  await expect(mainMenu(page)).toBeVisible();
+
+  // Nobody signs in a second time with the same answer.
+  await openFromOutside(page, address!);
+  await expect(page.locator('ion-alert')).toBeVisible();
+});
+
+test('an expired session asks for the password, and cancelling leads to the list of accounts', async ({
+  page,
+  client,
+  site,
+}) => {
+  await enterAddress(page, client, site);
+  await signIn(page, 'student');
+  await expect(mainMenu(page)).toBeVisible();
+
+  await control(site, { expireTokens: 'student' });
+  await page.reload();
+  await expect(screen(page)).toContainText('Your session has ended');
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await screen(page).getByRole('button', { name: 'Sign in' }).click();
+  await expect(mainMenu(page)).toBeVisible();
+
+  await control(site, { expireTokens: 'student' });
+  await page.reload();
+  await screen(page).getByRole('button', { name: 'Cancel' }).click();
+  await expect(screen(page)).toContainText('Harbour School');
+
+  await page.getByRole('button', { name: 'Delete' }).first().click();
+  await screen(page).getByRole('listitem').getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByLabel('Address of your site')).toBeVisible();
 });

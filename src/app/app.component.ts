@@ -4,8 +4,8 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
 import { filter, first } from 'rxjs';
-import { CoreCustomURLSchemesProvider } from '@/core/login/services/custom-url-schemes';
 import { CoreLoginHelperProvider, CoreLoginSessionExpiredData } from '@/core/login/services/helper';
+import { listenToLaunchURLs } from '@/core/login/services/launch-url';
 import { CoreLangProvider } from '@/services/lang';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -18,7 +18,6 @@ import { SplashScreen } from '@/singletons/platform';
   template: '<ion-app><ion-router-outlet /></ion-app>',
 })
 export class AppComponent implements OnInit {
-  private readonly customURLSchemes = inject(CoreCustomURLSchemesProvider);
   private readonly langProvider = inject(CoreLangProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly navController = inject(NavController);
@@ -60,6 +59,6 @@ export class AppComponent implements OnInit {
       this.langProvider.loadCustomStrings(strings);
     });
 
-    this.customURLSchemes.listen();
+    listenToLaunchURLs();
   }
 }

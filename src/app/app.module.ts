@@ -54,6 +54,8 @@ import { provideScreens } from './screens-framework';
   ],
 })
 export class AppModule implements DoBootstrap {
+  private readonly rootComponent = Promise.withResolvers<void>();
+
   constructor() {
     const platform = inject(Platform);
 
@@ -81,7 +83,11 @@ export class AppModule implements DoBootstrap {
     init.registerProcess({
       name: 'CoreRestoreSession',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
-      load: () => CoreSites.instance.restoreSession(),
+      load: async () => {
+        // The root component must hear when the session has expired.
+        await this.rootComponent.promise;
+        await CoreSites.instance.restoreSession();
+      },
     });
     init.registerProcess({
       name: 'CoreAppearance',
@@ -102,5 +108,6 @@ export class AppModule implements DoBootstrap {
 
   ngDoBootstrap(application: ApplicationRef): void {
     application.bootstrap(AppComponent);
+    this.rootComponent.resolve();
   }
 }

@@ -3,17 +3,9 @@ import { CoreError } from '@/classes/errors';
 import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
 import { CoreApp, CoreDomUtils, CoreInit, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreLoginHelperProvider } from './helper';
-
-declare global {
-  interface Window {
-    /** A native app container calls it with the address with which the client was opened. */
-    handleOpenURL?: (url: string) => void;
-  }
-}
 
 /**
  * Receives addresses of the client's own scheme:
@@ -25,14 +17,6 @@ export class CoreCustomURLSchemesProvider {
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly contentLinks = inject(CoreContentLinksHelperProvider);
   private readonly scheme = `${CoreConstants.CONFIG.customurlscheme}://`;
-
-  /** Takes the addresses with which the client is opened from now on. */
-  listen(): void {
-    window.handleOpenURL = (url) => {
-      CoreEvents.trigger(CoreEvents.APP_LAUNCHED_URL);
-      this.handleCustomURL(url).catch((error: unknown) => this.treatHandleCustomURLError(error));
-    };
-  }
 
   isCustomURL(text: string): boolean {
     return text.trim().toLowerCase().startsWith(this.scheme);
