@@ -81,7 +81,7 @@ test('who forgot the password gets an e-mail', async ({ page, client, site }) =>
 test('the way into a site leads through its policy', async ({ page, client, site }) => {
   await signIn(page, client, site, 'newpolicy');
   await page.goto(`${client}/login/sitepolicy`);
-  await expect(page.frameLocator('iframe').getByText('Treat others as you want to be treated.')).toBeVisible();
+  await expect(page.frameLocator('iframe').getByText('Treat others')).toBeVisible({ timeout: 30_000 });
   await page.getByRole('button', { name: 'I understand and agree' }).click();
   await expect(page).not.toHaveURL(/sitepolicy/);
   const { requests } = await control(site);

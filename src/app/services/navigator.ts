@@ -1,7 +1,8 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { Params, Router } from '@angular/router';
+import { NavigationCancel, NavigationEnd, NavigationError, Params, Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
+import { filter, firstValueFrom, merge, timer } from 'rxjs';
 
 /** What a page is opened with, by name. */
 export type CorePageParams = Readonly<Record<string, unknown>>;
@@ -11,6 +12,8 @@ export interface CoreNavigationOptions {
   root?: boolean;
   animated?: boolean;
 }
+
+const END_OF_NAVIGATION = [NavigationEnd, NavigationCancel, NavigationError] as const;
 
 type PlainValue = string | number | boolean;
 
@@ -58,9 +61,16 @@ export class CoreNavigatorProvider {
     return this.openPath(path, params, { ...options, root: true });
   }
 
-  /** Goes back to the page below. */
-  back(): void {
+  /**
+   * Goes back to the page below, and completes when it is there. What opens over the page before that would be closed
+   * in place of the page.
+   */
+  async back(): Promise<void> {
+    const ended = this.router.events.pipe(filter((event) => END_OF_NAVIGATION.some((kind) => event instanceof kind)));
+    // Without a page below nothing happens, and nothing tells so.
+    const done = firstValueFrom(merge(ended, timer(1000)));
     this.navController.back();
+    await done;
   }
 
   /** The records that the page being opened was given. Read them when the page is made. */

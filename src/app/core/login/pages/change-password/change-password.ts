@@ -46,7 +46,8 @@ export class CoreLoginChangePasswordPage implements OnInit {
     void CoreDomUtils.instance.showAlertTranslated('core.help', 'core.login.changepasswordhelp');
   }
 
-  protected openChangePasswordPage(): void {
+  protected async openChangePasswordPage(): Promise<void> {
+    await CoreInit.instance.ready();
     const siteId = CoreSites.instance.getCurrentSiteId();
     void this.loginHelper.openInAppForEdit(siteId, '/login/change_password.php', undefined, true);
     this.changingPassword.set(true);

@@ -78,7 +78,7 @@ export class CoreContentLinksChooseSitePage implements OnInit {
   }
 
   protected cancel(): void {
-    CoreNavigator.instance.back();
+    void CoreNavigator.instance.back();
   }
 
   private leave(message: string, error?: unknown): void {

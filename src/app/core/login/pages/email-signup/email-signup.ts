@@ -154,7 +154,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     try {
       const config = await CoreSites.instance.getSitePublicConfig(this.siteUrl());
       this.siteConfig.set(config);
-      if (!this.treatSiteConfig(config)) {
+      if (!(await this.treatSiteConfig(config))) {
         return;
       }
       // Set once, when it is known: the form must not flash up before the age check.
@@ -169,7 +169,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   }
 
   /** Whether the site lets people make accounts; if not, the screen closes. */
-  protected treatSiteConfig(config: CoreSitePublicConfigRecord): boolean {
+  protected async treatSiteConfig(config: CoreSitePublicConfigRecord): Promise<boolean> {
     if (config.registerauth === 'email' && !this.loginHelper.isEmailSignupDisabled(config)) {
       this.ageVerificationForm.controls.country.setValue(config.country ?? '');
       return true;
@@ -177,8 +177,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
     const message = Translate.instance.instant('core.login.signupplugindisabled', {
       $a: Translate.instance.instant('core.login.auth_email'),
     });
+    await CoreNavigator.instance.back();
     void CoreDomUtils.instance.showErrorModal(message);
-    CoreNavigator.instance.back();
     return false;
   }
 
@@ -256,7 +256,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
       const data = await this.buildRequest();
-      this.treatReply(await this.ask<SignupReply>('auth_email_signup_user', data), data.email);
+      await this.treatReply(await this.ask<SignupReply>('auth_email_signup_user', data), data.email);
     } catch (error) {
       const message = Translate.instance.instant('core.login.usernotaddederror');
       void CoreDomUtils.instance.showErrorModalDefault(error, message);
@@ -313,12 +313,12 @@ export class CoreLoginEmailSignupPage implements OnInit {
     return this.loginHelper.prepareForSSOLogin(this.siteUrl(), service, launchUrl);
   }
 
-  private treatReply(reply: SignupReply, email: string): void {
+  private async treatReply(reply: SignupReply, email: string): Promise<void> {
     if (reply.success) {
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.signupFormElement(), true);
       const message = Translate.instance.instant('core.login.emailconfirmsent', { $a: email });
+      await CoreNavigator.instance.back();
       void CoreDomUtils.instance.showAlert(Translate.instance.instant('core.success'), message);
-      CoreNavigator.instance.back();
       return;
     }
     const complaint = reply.warnings?.[0]?.message;

@@ -79,7 +79,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
         isMail ? '' : value,
         isMail ? value : '',
       );
-      this.treatResponse(response, isMail);
+      await this.treatResponse(response, isMail);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModal(error);
     } finally {
@@ -87,15 +87,15 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
     }
   }
 
-  private treatResponse(response: CoreLoginRequestPasswordResetResult, isMail: boolean): void {
+  private async treatResponse(response: CoreLoginRequestPasswordResetResult, isMail: boolean): Promise<void> {
     if (response.status === 'dataerror') {
       this.showError(isMail, response.warnings ?? []);
     } else if (notSent.includes(response.status)) {
       void CoreDomUtils.instance.showErrorModal(response.notice);
     } else {
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), true);
+      await CoreNavigator.instance.back();
       void CoreDomUtils.instance.showAlert(Translate.instance.instant('core.success'), response.notice);
-      CoreNavigator.instance.back();
     }
   }
 
