@@ -1,10 +1,10 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, Injector, OnInit, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
 import { filter, first } from 'rxjs';
-import { CoreLoginHelperProvider, CoreLoginSessionExpiredData } from '@/core/login/services/helper';
+import type { CoreLoginSessionExpiredData } from '@/core/login/services/helper';
 import { listenToLaunchURLs } from '@/core/login/services/launch-url';
 import { CoreLangProvider } from '@/services/lang';
 import { CoreSites } from '@/singletons/companions';
@@ -19,7 +19,7 @@ import { SplashScreen } from '@/singletons/platform';
 })
 export class AppComponent implements OnInit {
   private readonly langProvider = inject(CoreLangProvider);
-  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly injector = inject(Injector);
   private readonly navController = inject(NavController);
   private readonly router = inject(Router);
 
@@ -37,22 +37,6 @@ export class AppComponent implements OnInit {
       this.langProvider.clearCustomStrings();
     });
 
-    CoreEvents.on<CoreLoginSessionExpiredData>(CoreEvents.SESSION_EXPIRED, (data) => {
-      void this.loginHelper.sessionExpired(data);
-    });
-
-    CoreEvents.on<{ siteId: string }>(CoreEvents.PASSWORD_CHANGE_FORCED, ({ siteId }) => {
-      void this.loginHelper.passwordChangeForced(siteId);
-    });
-
-    CoreEvents.on<{ siteId: string }>(CoreEvents.SITE_POLICY_NOT_AGREED, ({ siteId }) => {
-      this.loginHelper.sitePolicyNotAgreed(siteId);
-    });
-
-    CoreEvents.on<{ siteId: string }>(CoreEvents.USER_NOT_FULLY_SETUP, ({ siteId }) => {
-      void this.loginHelper.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
-    });
-
     // The texts that the site's administrators defined come with its settings.
     CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.SITE_UPDATED], () => {
       const strings = CoreSites.instance.getCurrentSite()?.getStoredConfig('tool_mobile_customlangstrings');
@@ -60,5 +44,27 @@ export class AppComponent implements OnInit {
     });
 
     listenToLaunchURLs();
+  }
+
+  /**
+   * Hands what a site demands of its user to the sign-in. That is no part of the first download, so it must be there
+   * before the session is restored: some of these events are about the site that is current at that very moment.
+   */
+  async listenToSessions(): Promise<void> {
+    const { CoreLoginHelperProvider } = await import('@/core/login/services/helper');
+    const loginHelper = this.injector.get(CoreLoginHelperProvider);
+
+    CoreEvents.on<CoreLoginSessionExpiredData>(CoreEvents.SESSION_EXPIRED, (data) => {
+      void loginHelper.sessionExpired(data);
+    });
+    CoreEvents.on<{ siteId: string }>(CoreEvents.PASSWORD_CHANGE_FORCED, ({ siteId }) => {
+      void loginHelper.passwordChangeForced(siteId);
+    });
+    CoreEvents.on<{ siteId: string }>(CoreEvents.SITE_POLICY_NOT_AGREED, ({ siteId }) => {
+      loginHelper.sitePolicyNotAgreed(siteId);
+    });
+    CoreEvents.on<{ siteId: string }>(CoreEvents.USER_NOT_FULLY_SETUP, ({ siteId }) => {
+      void loginHelper.openInAppForEdit(siteId, '/user/edit.php', 'core.usernotfullysetup');
+    });
   }
 }

@@ -54,7 +54,7 @@ import { provideScreens } from './screens-framework';
   ],
 })
 export class AppModule implements DoBootstrap {
-  private readonly rootComponent = Promise.withResolvers<void>();
+  private readonly listening = Promise.withResolvers<void>();
 
   constructor() {
     const platform = inject(Platform);
@@ -84,8 +84,8 @@ export class AppModule implements DoBootstrap {
       name: 'CoreRestoreSession',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
       load: async () => {
-        // The root component must hear when the session has expired.
-        await this.rootComponent.promise;
+        // Somebody must hear when the session has expired.
+        await this.listening.promise;
         await CoreSites.instance.restoreSession();
       },
     });
@@ -107,7 +107,11 @@ export class AppModule implements DoBootstrap {
   }
 
   ngDoBootstrap(application: ApplicationRef): void {
-    application.bootstrap(AppComponent);
-    this.rootComponent.resolve();
+    const root = application.bootstrap(AppComponent);
+    root.instance
+      .listenToSessions()
+      // Without the sign-in the user can still read what is on the device.
+      .catch((error: unknown) => console.error(error))
+      .finally(this.listening.resolve);
   }
 }
