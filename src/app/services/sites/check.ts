@@ -5,6 +5,7 @@ import type { CoreSiteLocalMobileCheck, CoreSitePublicConfigRecord } from '@/cla
 import { CoreApp, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Http, Translate } from '@/singletons/platform';
+import { isUnencrypted } from './encryption';
 import type { CoreSiteCheckResult, CoreSiteTokenResult } from './types';
 
 interface TokenReply {
@@ -94,7 +95,8 @@ export class CoreSiteFinder {
 
     // The checks may have found the site's own address.
     this.services.set(site.getURL(), service);
-    return { siteUrl: site.getURL(), code, warning: plugin.warning, service, config };
+    const warning = plugin.warning ?? (isUnencrypted(site.getURL()) ? 'core.login.unencryptedsite' : undefined);
+    return { siteUrl: site.getURL(), code, warning, service, config };
   }
 
   /** The address itself, or the one with or without "www.". */
