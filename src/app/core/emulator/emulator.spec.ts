@@ -92,10 +92,10 @@ describe('in a browser', () => {
     );
 
     it.each([
-      [undefined, 'location=yes'],
-      ['', ''],
-      [{ usewkwebview: 'yes', location: 'no' }, 'usewkwebview=yes,location=no'],
-    ])('takes the options %j', (options, features) => {
+      [undefined, undefined],
+      [{ usewkwebview: 'yes', location: 'no' }, undefined],
+      [{ width: '400', height: '600' }, 'width=400,height=600'],
+    ])('is a tab, unless the options %j are about a window', (options, features) => {
       InAppBrowser.instance.create('https://school.example/', '_blank', options);
       expect(open).toHaveBeenCalledWith('', '_blank', features);
     });

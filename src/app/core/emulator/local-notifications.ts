@@ -1,6 +1,7 @@
 import { Observable, Subject, filter, map } from 'rxjs';
 import { CoreError } from '@/classes/errors';
 import { DeviceLocalNotifications, DeviceNotification, DeviceNotificationEvent } from '@/device/local-notifications';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
 
@@ -44,7 +45,7 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
     }
     if (Notification.permission === 'default') {
       // Not awaited: the user may take his time, and there is some until it is due.
-      void Notification.requestPermission();
+      void ignoreErrors(Notification.requestPermission());
     }
 
     const at = Number(notification.trigger?.at ?? Date.now());

@@ -258,7 +258,6 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
       void CoreDomUtils.instance.showErrorModal(error);
       return;
     } finally {
-      // Awaited: of two overlays that close together, neither gives the page below back to screen readers.
       await loading.dismiss();
     }
     this.dismissWithData(result);
