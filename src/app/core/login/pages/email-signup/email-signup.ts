@@ -260,7 +260,9 @@ export class CoreLoginEmailSignupPage implements OnInit {
     } catch (error) {
       const message = Translate.instance.instant('core.login.usernotaddederror');
       void CoreDomUtils.instance.showErrorModalDefault(error, message);
-      this.askForNewAnswer();
+      if (CoreUtils.instance.isWebServiceError(error)) {
+        this.askForNewAnswer();
+      }
     } finally {
       await loading.dismiss();
     }
