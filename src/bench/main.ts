@@ -3,7 +3,7 @@ import { AppModule } from '@/app.module';
 import { Benchmark, BenchmarkContext } from './benchmark';
 
 // One line for each area that measures something.
-const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [() => import('./database')];
+const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [() => import('./database'), () => import('./sites')];
 
 declare global {
   interface Window {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
+import { SITE_SCHEMA } from '@/services/sites/database';
 import { CoreApp, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -12,16 +13,13 @@ import type { CoreSiteInfoRecord, CoreSiteRequestPreSets } from './site/types';
 const MINUTE = 60_000;
 const GROUP_MODE = 'core_group_get_activity_groupmode';
 
+/** A signed-in site whose cache is empty. */
 async function signIn(demo: DemoSite): Promise<CoreSite> {
   const { token, privatetoken } = await demo.signIn();
   const site = new CoreSite(undefined, demo.url, token, undefined, privatetoken);
   site.setInfo(await site.fetchSiteInfo());
   site.setId(demo.url.split('/').at(-1)!);
-  await site
-    .getDb()
-    .execute(
-      'CREATE TABLE wscache_2 (id TEXT PRIMARY KEY, data TEXT, key TEXT, expirationTime INTEGER, component TEXT, componentId INTEGER)',
-    );
+  await site.getDb().createTablesFromSchema(SITE_SCHEMA.tables!);
   return site;
 }
 

@@ -159,7 +159,9 @@ export class CoreSiteCache {
     const db = this.openDb();
     if (prefix) {
       this.logger.debug(`Invalidate cache for key starting with: ${prefix}`);
-      await db.execute(`UPDATE ${WS_CACHE_TABLE} SET expirationTime=0 WHERE key LIKE ?`, [`${prefix}%`]);
+      // The inner part reads only the index of the keys, not the answers.
+      const keys = `SELECT rowid FROM ${WS_CACHE_TABLE} WHERE key LIKE ?`;
+      await db.execute(`UPDATE ${WS_CACHE_TABLE} SET expirationTime=0 WHERE rowid IN (${keys})`, [`${prefix}%`]);
     }
   }
 

@@ -95,6 +95,8 @@ export const SITE_SCHEMA: SiteDbSchema = {
     },
   ],
   async migrate(db, oldVersion) {
+    // Screens invalidate answers by their keys all the time; the keys lie behind the answers, which can be large.
+    await db.execute(`CREATE INDEX IF NOT EXISTS ${WS_CACHE_TABLE}_key ON ${WS_CACHE_TABLE} (key)`);
     if (oldVersion && oldVersion < 2 && (await hasTable(db, OLD_WS_CACHE_TABLE))) {
       await db.executeBatch([
         `INSERT OR REPLACE INTO ${WS_CACHE_TABLE} ` +
