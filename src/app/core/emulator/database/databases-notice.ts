@@ -30,7 +30,8 @@ import { browserDatabases } from './databases';
   `,
   styles: `
     dialog {
-      max-width: 26rem;
+      box-sizing: border-box;
+      width: min(26rem, 100vw - 2rem);
       padding: 1.5rem;
       border: 0;
       border-radius: 1rem;
@@ -38,6 +39,10 @@ import { browserDatabases } from './databases';
       background: var(--ion-background-color, #fff);
       font-family: var(--ion-font-family, inherit);
       text-align: center;
+    }
+    /* It takes the focus only until its button is there. */
+    dialog:focus-visible {
+      outline: none;
     }
     dialog::backdrop {
       background: rgb(0 0 0 / 0.6);
