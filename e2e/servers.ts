@@ -7,7 +7,7 @@ const built = (name: string): string => fileURLToPath(new URL(`../dist/${name}`,
 /** One client (as users get it, and as developers do) and one demo site for all journeys. */
 export default async function startServers(): Promise<() => Promise<void>> {
   const client = await serveFolder(built('client'));
-  const development = await serveFolder(built('development/browser'));
+  const development = await serveFolder(built('development'));
   const site = await startDemoSite({ port: 0 });
   process.env.CLIENT_URL = client.url;
   process.env.DEVELOPMENT_CLIENT_URL = development.url;
