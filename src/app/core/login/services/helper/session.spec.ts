@@ -1,6 +1,5 @@
 import { Component } from '@angular/core';
 import { Router, provideRouter } from '@angular/router';
-import { Provider } from '@angular/core';
 import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
@@ -11,10 +10,8 @@ import { CoreLoginHelper } from '../helper';
 @Component({ selector: 'app-blank', template: '' })
 class BlankPage {}
 
-const anyPage: Provider = provideRouter([{ path: '**', component: BlankPage }]) as unknown as Provider;
-
 describe('when a session ends', () => {
-  setUpClient(anyPage);
+  setUpClient(provideRouter([{ path: '**', component: BlankPage }]));
 
   let site: DemoSite;
   let siteId: string;

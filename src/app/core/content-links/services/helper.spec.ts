@@ -1,0 +1,76 @@
+import { Component } from '@angular/core';
+import { provideRouter } from '@angular/router';
+import { CoreCustomURLSchemes } from '@/core/login/services/custom-url-schemes';
+import { CoreApp, CoreInit, CoreSites } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { CoreContentLinks } from './delegate';
+import { CoreContentLinksHelper } from './helper';
+
+@Component({ selector: 'app-blank', template: '' })
+class BlankPage {}
+
+describe('links to a site', () => {
+  setUpClient(provideRouter([{ path: '**', component: BlankPage }]));
+
+  let site: DemoSite;
+  let opened: unknown[];
+
+  async function signIn(username: string): Promise<string> {
+    const { token, privatetoken } = await site.signIn(username);
+    return CoreSites.instance.newSite(site.url, token, privatetoken);
+  }
+
+  beforeEach(() => {
+    site = demoSite();
+    opened = [];
+    CoreContentLinks.instance.registerHandler({
+      name: 'courses',
+      handles: (url) => url.includes('/course/view.php'),
+      isEnabled: () => true,
+      getActions: (_, __, params) => [{ action: (siteId) => void opened.push([params.id, siteId]) }],
+    });
+    CoreContentLinks.instance.registerHandler({
+      name: 'broken',
+      priority: 5,
+      handles: () => true,
+      isEnabled: () => Promise.reject(new Error('broken')),
+      getActions: () => [],
+    });
+  });
+
+  it('open in the current account when they belong to it, and else ask which of several', async () => {
+    const student = await signIn('student');
+    const teacher = await signIn('teacher');
+    const url = `${site.url}/course/view.php?id=2`;
+
+    expect(await CoreContentLinksHelper.instance.handleLink(url)).toBe(true);
+    expect(await CoreContentLinksHelper.instance.handleLink(url, 'student')).toBe(true);
+    expect(opened).toEqual([
+      ['2', teacher],
+      ['2', student],
+    ]);
+
+    await CoreSites.instance.logout();
+    expect(await CoreContentLinksHelper.instance.handleLink(url)).toBe(true);
+    expect(CoreApp.instance.getCurrentPage()).toBe('/login/choose-site');
+    await CoreContentLinksHelper.instance.openInSite(url, student);
+    expect(opened).toHaveLength(3);
+
+    expect(await CoreContentLinksHelper.instance.handleLink(`${site.url}/unknown.php`)).toBe(false);
+    expect(await CoreContentLinksHelper.instance.handleLink('https://elsewhere.example/course/view.php?id=2')).toBe(
+      false,
+    );
+  });
+
+  it('arrive from other apps, and are refused with a reason when nobody can open them', async () => {
+    CoreInit.instance.executeInitProcesses();
+    const student = await signIn('student');
+    const schemes = CoreCustomURLSchemes.instance;
+    await schemes.handleCustomURL(`tavlinmobile://link=${encodeURIComponent(`${site.url}/course/view.php?id=7`)}`);
+    expect(opened).toEqual([['7', student]]);
+
+    await expect(schemes.handleCustomURL('tavlinmobile://https://elsewhere.example/')).rejects.toThrow('None of your');
+    await expect(schemes.handleCustomURL('tavlinmobile://link=javascript:alert(1)')).rejects.toThrow("can't open");
+  });
+});
