@@ -46,6 +46,26 @@ describe('when a session ends', () => {
     expect(CoreSites.instance.isLoggedIn()).toBe(true);
   });
 
+  it('leads those who come back from an identity provider without signing in to the list of accounts', async () => {
+    const open = vi.spyOn(window, 'open').mockReturnValue(null);
+    const { identityproviders = [] } = await (await CoreSites.instance.getSite(siteId)).getPublicConfig();
+    const providerId = Number(new URL(identityproviders[0].url).searchParams.get('id'));
+    const { token, privatetoken } = await site.signIn();
+    await CoreSites.instance.newSite(site.url, token, privatetoken, true, providerId);
+
+    const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    await expect.poll(() => document.querySelectorAll<HTMLElement>('ion-alert button').length).toBe(2);
+    document.querySelectorAll<HTMLElement>('ion-alert button')[1].click();
+    await reaction;
+    expect(String(open.mock.calls[0][0])).toContain(`oauthsso=${providerId}`);
+    expect(CoreSites.instance.getCurrentSite()).toBeUndefined();
+
+    const logout = new Promise((resolve) => CoreEvents.on(CoreEvents.LOGOUT, resolve));
+    window.dispatchEvent(new Event('focus'));
+    await logout;
+    open.mockRestore();
+  });
+
   it('opens a page that was asked for just before the main menu', () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const opened: unknown[] = [];
