@@ -2,17 +2,23 @@ import { NgModule } from '@angular/core';
 import { CoreDownloadRefreshComponent } from './download-refresh/download-refresh';
 import { CoreEmptyBoxComponent } from './empty-box/empty-box';
 import { CoreIconComponent } from './icon/icon';
+import { CoreIframeComponent } from './iframe/iframe';
 import { CoreInputErrorsComponent } from './input-errors/input-errors';
 import { CoreLoadingComponent } from './loading/loading';
 import { CoreMarkRequiredComponent } from './mark-required/mark-required';
+import { CoreRecaptchaComponent } from './recaptcha/recaptcha';
+import { CoreRecaptchaModalComponent } from './recaptcha/recaptcha-modal';
 import { CoreShowPasswordComponent } from './show-password/show-password';
 
 const components = [
   CoreDownloadRefreshComponent,
   CoreIconComponent,
+  CoreIframeComponent,
   CoreInputErrorsComponent,
   CoreLoadingComponent,
   CoreMarkRequiredComponent,
+  CoreRecaptchaComponent,
+  CoreRecaptchaModalComponent,
   CoreShowPasswordComponent,
   CoreEmptyBoxComponent,
 ];

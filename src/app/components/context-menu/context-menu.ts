@@ -22,7 +22,7 @@ import { CoreContextMenuItemComponent } from './context-menu-item';
         [attr.aria-controls]="uniqueId"
         (click)="showContextMenu($event)"
       >
-        <ion-icon slot="icon-only" [name]="icon()" />
+        <ion-icon slot="icon-only" [name]="icon()" aria-hidden="true" />
       </ion-button>
     }
     <ng-content />

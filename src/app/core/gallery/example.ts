@@ -1,5 +1,5 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, DOCUMENT, Type, effect, inject, input, resource } from '@angular/core';
+import { Component, DOCUMENT, Type, effect, inject, input, resource, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -9,6 +9,7 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { CoreInit } from '@/singletons/companions';
 import { EXAMPLES } from './examples';
 
 /** One piece in all its states. The address says how: `?dark=1&dir=rtl&text=200`. */
@@ -64,7 +65,11 @@ export class GalleryExamplePage {
 
   constructor() {
     const { body, documentElement } = inject(DOCUMENT);
+    // At the end of its start the client applies the colours that the user chose.
+    const started = signal(false);
+    void CoreInit.instance.ready().then(() => started.set(true));
     effect(() => {
+      started();
       body.classList.toggle('dark', !!this.dark());
       documentElement.dir = this.dir() ?? 'ltr';
       documentElement.style.fontSize = this.text() ? `${this.text()}%` : '';
