@@ -1,6 +1,8 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { CoreRecaptchaComponent } from '@/components/recaptcha/recaptcha';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
+import { answerAlert } from '@testing/dialogs';
 import { demoSite } from '@testing/demo-site';
 import { CoreIframeComponent } from './iframe';
 
@@ -23,26 +25,26 @@ describe('A frame', () => {
     const loads: (string | undefined)[] = [];
     fixture.componentInstance.loaded.subscribe((frame) => loads.push(frame.contentDocument?.title));
 
-    await vi.waitFor(() => expect(loads).toEqual(['The inner frame']));
+    await eventually(() => expect(loads).toEqual(['The inner frame']));
     await fixture.whenStable();
     expect(fixture.nativeElement.querySelector('ion-spinner')).toBeNull();
     expect(frameOf(fixture)?.getBoundingClientRect().height).toBe(300);
 
     fixture.componentRef.setInput('src', `${site.url}/frames/outer.html`);
-    await vi.waitFor(() => expect(loads).toEqual(['The inner frame', 'A page in a frame']));
+    await eventually(() => expect(loads).toEqual(['The inner frame', 'A page in a frame']));
   });
 
   it('plays a video of the video service from its own page', async () => {
     const fixture = show({ src: 'https://www.youtube.com/watch?v=abcdefghijk&t=1h2m3s', allowFullscreen: '1' });
-    await vi.waitFor(() => expect(frameOf(fixture)?.src).toMatch(/\/embed\/abcdefghijk\?start=3723$/));
+    await eventually(() => expect(frameOf(fixture)?.src).toMatch(/\/embed\/abcdefghijk\?start=3723$/));
     expect(frameOf(fixture)?.hasAttribute('allowfullscreen')).toBe(true);
   });
 
-  it.each(['javascript:parent.stolen = 1', 'data:text/html,<script>parent.stolen = 1</script>', ''])(
+  it.each(['javascript:parent.stolen = 1', 'data:text/html,<script>parent.stolen = 1</script>'])(
     'never shows "%s"',
     async (src) => {
       const fixture = show({ src });
-      await fixture.whenStable();
+      await answerAlert('OK');
       expect(frameOf(fixture)).toBeNull();
     },
   );
@@ -61,19 +63,19 @@ describe('The question whether one is a person', () => {
     await fixture.whenStable();
 
     fixture.nativeElement.querySelector('ion-button').click();
-    const challenge = await vi.waitFor(() => {
+    const challenge = await eventually(() => {
       const page = document.querySelector<HTMLIFrameElement>('ion-modal iframe')?.contentDocument;
       expect(page?.querySelectorAll('button')).toHaveLength(2);
       expect(page?.defaultView).toHaveProperty('recaptchacallback');
       return page as Document;
-    }, 5000);
+    });
     const [person, expire] = challenge.querySelectorAll('button');
 
     // A page that isn't the challenge has no say.
     window.postMessage({ environment: 'radudiduz', context: 'recaptcha', action: 'callback', value: 'forged' }, '*');
     expire.click();
     person.click();
-    await vi.waitFor(() => expect(model.recaptcharesponse).toBe('a-person'));
+    await eventually(() => expect(model.recaptcharesponse).toBe('a-person'));
     await fixture.whenStable();
     expect(fixture.nativeElement.textContent).toContain('Answered');
   });

@@ -3,6 +3,7 @@ import { DeviceFileOpener } from '@/device/file-opener';
 import { DeviceNetwork } from '@/device/network';
 import { CoreApp, CoreIframeUtils } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { DemoSite, demoSite } from '@testing/demo-site';
 
 const reconnections = new Subject<void>();
@@ -55,7 +56,7 @@ describe('Frames', () => {
     const page = await show('/frames/outer.html');
     const buttons = page.querySelectorAll('button');
     buttons[1].click();
-    await vi.waitFor(() => expect(inBrowser).toHaveBeenCalledOnce());
+    await eventually(() => expect(inBrowser).toHaveBeenCalledOnce());
     expect(inBrowser.mock.calls[0][0]).toBe(`${site.url}/frames/inner.html`);
     expect(page.defaultView?.open('x.html')).toBeNull();
   });
@@ -76,9 +77,9 @@ describe('Frames', () => {
     const page = await show('/frames/outer.html');
     click(page, `a[target="${target}"]`);
     if (leaves) {
-      await vi.waitFor(() => expect(inBrowser).toHaveBeenCalledOnce());
+      await eventually(() => expect(inBrowser).toHaveBeenCalledOnce());
       click(page, `a[target="${target}"]`);
-      await vi.waitFor(() => expect(inBrowser).toHaveBeenCalledTimes(2));
+      await eventually(() => expect(inBrowser).toHaveBeenCalledTimes(2));
     } else {
       await loaded();
       expect(inBrowser).not.toHaveBeenCalled();
@@ -98,12 +99,12 @@ describe('Frames', () => {
   it('links in frames inside the frame are treated too', async () => {
     const page = await show('/frames/outer.html');
     const inner = page.querySelector('iframe') as HTMLIFrameElement;
-    const innerPage = await vi.waitFor(() => {
+    const innerPage = await eventually(() => {
       expect(inner.contentDocument?.querySelector('a')).toBeTruthy();
       return inner.contentDocument as Document;
     });
-    await vi.waitFor(() => expect(innerPage.defaultView?.open('https://s/a')).toBeNull());
-    await vi.waitFor(() => expect(inBrowser.mock.calls[0]?.[0]).toBe('https://s/a'));
+    await eventually(() => expect(innerPage.defaultView?.open('https://s/a')).toBeNull());
+    await eventually(() => expect(inBrowser.mock.calls[0]?.[0]).toBe('https://s/a'));
   });
 
   it('files of the device open in another app', async () => {
@@ -162,7 +163,7 @@ describe('Frames', () => {
       expect(inBrowser).not.toHaveBeenCalled();
 
       message(link, source);
-      await vi.waitFor(() => expect(inBrowser).toHaveBeenCalledOnce());
+      await eventually(() => expect(inBrowser).toHaveBeenCalledOnce());
     });
 
     it('of a web page open no files of the device', async () => {
@@ -172,7 +173,7 @@ describe('Frames', () => {
       await settled();
       expect(opened).toEqual([]);
       message(open, frame.contentWindow, 'null');
-      await vi.waitFor(() => expect(opened).toHaveLength(1));
+      await eventually(() => expect(opened).toHaveLength(1));
     });
   });
 });

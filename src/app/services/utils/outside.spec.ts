@@ -6,6 +6,8 @@ import { DeviceQRScanner } from '@/device/qr-scanner';
 import { CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
+import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
 import { nativeApp } from '@testing/device';
 
 /** A browser of the device that tells what it is asked, and says what a test wants. */
@@ -98,7 +100,7 @@ describe('outside the app', () => {
       expect(browser.asked.at(-1)?.url).toBe('file:///data/page.html');
     });
 
-    it('never opens an address that holds a script', () => {
+    it('never opens an address that holds a script', async () => {
       CoreUtils.instance.overrideWindowOpen();
       for (const url of ['JavaScript:alert(1)', ' data:text/html,x', '']) {
         expect(CoreUtils.instance.openInApp(url)).toBeUndefined();
@@ -106,6 +108,7 @@ describe('outside the app', () => {
       }
       CoreUtils.instance.openInBrowser('https://s');
       expect(browser.asked).toEqual([{ url: 'https://s', target: '_system', options: undefined }]);
+      await answerAlert('OK');
     });
   });
 
@@ -143,7 +146,7 @@ describe('outside the app', () => {
     it('reads one code for everybody who waits', async () => {
       const scans = [CoreUtils.instance.startScanQR(), CoreUtils.instance.startScanQR()];
       scanner.answer.resolve({ authorized: true });
-      await vi.waitFor(() => expect(document.body.classList).toContain('core-scanning-qr'));
+      await eventually(() => expect(document.body.classList).toContain('core-scanning-qr'));
       scanner.codes.next('https://s');
       expect(await Promise.all(scans)).toEqual(['https://s', 'https://s']);
       expect(document.body.classList).not.toContain('core-scanning-qr');
@@ -185,11 +188,12 @@ describe('outside the app', () => {
       await expect(CoreUtils.instance.startScanQR()).rejects.toBe("QRScanner isn't available in browser.");
     });
 
-    it('opens pages that cannot lead the app elsewhere', () => {
+    it('opens pages that cannot lead the app elsewhere', async () => {
       const open = (window.open = vi.fn());
       CoreUtils.instance.openInBrowser('https://s');
       CoreUtils.instance.openInBrowser('javascript:alert(1)');
       expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]);
+      await answerAlert('OK');
     });
   });
 });
