@@ -1,16 +1,18 @@
 import { TestBed } from '@angular/core/testing';
 import { Injectable, Injector } from '@angular/core';
-import { makeSingleton, setSingletonsInjector } from './singleton';
+import { CoreSingletonsFactory, makeSingleton, setSingletonsInjector } from './singleton';
 
 @Injectable({ providedIn: 'root' })
 class Lamp {}
 
 describe('companions', () => {
   it('give the instance that the injector gives, once there is an injector', () => {
-    class TestLamp extends makeSingleton(Lamp) {}
+    // Other tests have run on this page: only a factory of its own has no injector yet.
+    const factory = new CoreSingletonsFactory();
+    class TestLamp extends factory.makeSingleton(Lamp) {}
     expect(() => TestLamp.instance).toThrow("Can't resolve a singleton instance without an injector");
 
-    setSingletonsInjector(TestBed.inject(Injector));
+    factory.setInjector(TestBed.inject(Injector));
     expect(TestLamp.instance).toBe(TestBed.inject(Lamp));
 
     const replacement = new Lamp();

@@ -1,7 +1,7 @@
 import { Injector, ProviderToken } from '@angular/core';
 
 /** Gives code that the injector doesn't build the same single instances that the injector gives everybody else. */
-class CoreSingletonsFactory {
+export class CoreSingletonsFactory {
   protected injector?: Injector;
   protected readonly companions: { setInstance(instance?: undefined): void }[] = [];
 
