@@ -79,6 +79,8 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   protected isNativeAudioCapture = false;
   private fileExtension?: string;
   private mediaBlob?: Blob;
+  /** The recording that is shown or kept next; a discarded one may still end. */
+  private recorded?: Promise<Blob>;
   private recording?: CoreStreamRecording;
   private audioDrawer?: CoreAudioDrawer;
   private mediaFile?: DeviceRecording;
@@ -205,15 +207,20 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     this.isCapturing.set(true);
     this.resetChrono.set(false);
     this.mediaFile?.startRecord();
-    void this.recording?.record().then((blob) => {
-      // The camera or the microphone may have gone by itself.
-      if (this.isCapturing()) {
-        this.stopCapturing();
-      }
-      if (this.hasCaptured() && !this.isClosed) {
-        this.keepMedia(blob);
-      }
-    });
+    this.recorded = this.recording?.record();
+    void this.keepWhenEnded(this.recorded);
+  }
+
+  private async keepWhenEnded(recorded?: Promise<Blob>): Promise<void> {
+    const blob = await recorded;
+    if (!blob || recorded !== this.recorded || this.isClosed) {
+      return;
+    }
+    if (this.isCapturing()) {
+      // The camera or the microphone has gone by itself.
+      this.stopCapturing();
+    }
+    this.keepMedia(blob);
   }
 
   protected stopCapturing(): void {
@@ -235,6 +242,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     this.hasCaptured.set(false);
     this.isCapturing.set(false);
     this.resetChrono.set(true);
+    this.recorded = undefined;
     this.forgetMedia();
   }
 

@@ -4,11 +4,18 @@ const FALLBACK_TYPES = {
   video: ['video/mp4', 'video/webm'],
 };
 
-/** Records a stream of the browser. */
-export class CoreStreamRecording {
-  private readonly recorder: MediaRecorder;
+/** Data is handed over this often, in ms, so that a long recording doesn't stay in memory. */
+const PIECE = 1000;
 
-  constructor(stream: MediaStream, kind: 'audio' | 'video', mimetype?: string) {
+/** Records a stream of the browser, as often as wanted. */
+export class CoreStreamRecording {
+  private recorder: MediaRecorder;
+
+  constructor(
+    private readonly stream: MediaStream,
+    kind: 'audio' | 'video',
+    mimetype?: string,
+  ) {
     const type = [mimetype, ...FALLBACK_TYPES[kind]].find((wanted) => wanted && MediaRecorder.isTypeSupported(wanted));
     this.recorder = new MediaRecorder(stream, { mimeType: type });
   }
@@ -20,12 +27,14 @@ export class CoreStreamRecording {
 
   /** Completes with the data when the recording has ended, by `stop` or because the microphone or camera is gone. */
   record(): Promise<Blob> {
-    const chunks: Blob[] = [];
-    this.recorder.ondataavailable = ({ data }) => void chunks.push(data);
-    this.recorder.start();
-    return new Promise((resolve) => {
-      this.recorder.onstop = () => resolve(new Blob(chunks, { type: this.mimetype }));
-    });
+    // A new one each time: the last pieces of an earlier recording may still be on their way.
+    this.recorder = new MediaRecorder(this.stream, { mimeType: this.recorder.mimeType });
+    const pieces: Blob[] = [];
+    const ended = Promise.withResolvers<Blob>();
+    this.recorder.ondataavailable = ({ data }) => void pieces.push(data);
+    this.recorder.onstop = () => ended.resolve(new Blob(pieces, { type: this.mimetype }));
+    this.recorder.start(PIECE);
+    return ended.promise;
   }
 
   stop(): void {
