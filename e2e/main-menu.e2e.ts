@@ -1,0 +1,112 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+
+async function signIn(page: Page, client: string, site: string): Promise<void> {
+  await page.goto(`${client}/login/credentials?siteUrl=${encodeURIComponent(site)}`);
+  await page.getByRole('textbox', { name: 'User name' }).fill('student');
+  await page.getByRole('textbox', { name: 'Password' }).fill('school');
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+  await expect(page).toHaveURL(/\/home$/, { timeout: 30_000 });
+}
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name });
+const heading = (page: Page, name: string) => page.locator('ion-title').filter({ hasText: name, visible: true });
+const row = (page: Page, name: string) => page.locator('ion-item').filter({ hasText: name, visible: true });
+
+test('each tab keeps its place, and is left for its first page only when the user says so', async ({
+  page,
+  client,
+  site,
+}) => {
+  await signIn(page, client, site);
+  await tab(page, 'More').click();
+  await expect(page.getByText('Maya Okafor')).toBeVisible();
+  await row(page, 'App settings').click();
+  await row(page, 'About').click();
+  await row(page, 'Device information').click();
+  await expect(heading(page, 'Device information')).toBeVisible();
+
+  await tab(page, 'Home').click();
+  await expect(heading(page, 'Harbour School')).toBeVisible();
+  await page.setViewportSize({ width: 740, height: 360 });
+  await tab(page, 'More').click();
+  await expect(heading(page, 'Device information')).toBeVisible();
+
+  await tab(page, 'More').click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(heading(page, 'Device information')).toBeVisible();
+  await expect(page.locator('ion-alert')).toHaveCount(0);
+  await tab(page, 'More').click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL(/\/more$/);
+
+  await row(page, 'Change site').click();
+  await expect(page).toHaveURL(/\/login\/sites$/);
+});
+
+test('a page opened by its address has a way back', async ({ page, client, site }) => {
+  await signIn(page, client, site);
+  await page.goto(`${client}/more/settings/about`);
+  await expect(heading(page, 'About')).toBeVisible();
+  await page.locator('ion-back-button:visible').click();
+  await expect(heading(page, 'App settings')).toBeVisible();
+  await expect(page).toHaveURL(/\/more\/settings$/);
+});
+
+test('on a wide screen the tabs stand at the side, and the settings beside their menu', async ({
+  page,
+  client,
+  site,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await signIn(page, client, site);
+  const bar = await page.getByRole('tablist').boundingBox();
+  expect(bar!.height).toBeGreaterThan(bar!.width);
+
+  await tab(page, 'More').click();
+  await row(page, 'App settings').click();
+  await expect(heading(page, 'App settings')).toBeVisible();
+  await expect(heading(page, 'General')).toBeVisible();
+});
+
+test('the app says when the network is gone, and when it is back', async ({ page, context, client, site }) => {
+  await signIn(page, client, site);
+  await context.setOffline(true);
+  await expect(page.getByText('You are offline')).toBeVisible();
+  await context.setOffline(false);
+  await expect(page.getByText('You are back online')).toBeVisible();
+  await expect(page.getByText('You are back online')).toBeHidden();
+});
+
+test('tokens and keys stand neither in the console nor in an address', async ({ page, developmentClient, site }) => {
+  const seen: string[] = [];
+  const secrets: string[] = [];
+  page.on('console', (message) => seen.push(message.text()));
+  page.on('framenavigated', (frame) => seen.push(frame.url()));
+  page.on('response', async (response) => {
+    if (/token\.php|server\.php/.test(response.url()) && response.request().method() === 'POST') {
+      const text = await response.text().catch(() => '');
+      secrets.push(
+        ...Array.from(text.matchAll(/"(?:token|privatetoken|userprivateaccesskey)":"([^"]+)"/g), (m) => m[1]),
+      );
+    }
+  });
+
+  await signIn(page, developmentClient, site);
+  await tab(page, 'More').click();
+  await expect(page.getByText('Maya Okafor')).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('Maya Okafor')).toBeVisible();
+  await row(page, 'Preferences').click();
+  await row(page, 'Synchronise now').getByRole('button').last().click();
+  await page.locator('ion-back-button:visible').click();
+  await row(page, 'Change site').click();
+  await expect(page).toHaveURL(/\/login\/sites$/);
+
+  expect(secrets.length).toBeGreaterThanOrEqual(3);
+  expect(seen.length).toBeGreaterThan(20);
+  const output = seen.join('\n');
+  for (const secret of new Set(secrets)) {
+    expect(output).not.toContain(secret);
+  }
+});
