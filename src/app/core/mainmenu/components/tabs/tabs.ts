@@ -1,4 +1,6 @@
 import { Component, computed, inject, input, output, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
@@ -35,6 +37,19 @@ export class CoreMainMenuTabsComponent {
   protected readonly selected = signal<string | undefined>(undefined);
   protected readonly buttons = computed(() => [...this.tabs(), MORE_TAB]);
 
+  /** Where the user was last, by tab. */
+  private readonly addresses = new Map<string, string>();
+
+  constructor() {
+    inject(Router)
+      .events.pipe(takeUntilDestroyed())
+      .subscribe((event) => {
+        if (event instanceof NavigationEnd) {
+          this.addresses.set(event.urlAfterRedirects.split(/[/?#]/)[1], event.urlAfterRedirects);
+        }
+      });
+  }
+
   getSelected(): string | undefined {
     return this.outlet().isActivated ? this.outlet().getActiveStackId() : undefined;
   }
@@ -45,17 +60,21 @@ export class CoreMainMenuTabsComponent {
 
   /** Shows a tab as the user left it. The selected one goes back to its first page. */
   async select(name: string): Promise<void> {
-    const root = `/${name}`;
     const selected = this.getSelected();
     if (selected === name) {
-      await this.navController.navigateRoot(root, { animated: true, animationDirection: 'back' });
+      await this.navController.navigateRoot(`/${name}`, { animated: true, animationDirection: 'back' });
       return;
     }
-    const last = this.outlet().getLastRouteView(name);
-    await this.navController.navigateRoot(last?.url ?? root, {
-      ...last?.savedExtras,
+    await this.navController.navigateRoot(this.lastAddress(name), {
       // The address without a tab shows nothing: going back must not lead there.
       replaceUrl: selected === undefined,
     });
+  }
+
+  private lastAddress(name: string): string {
+    const page = this.outlet().getLastUrl(name);
+    const address = this.addresses.get(name);
+    // A page can hold pages of its own, which only the whole address knows.
+    return (page && address?.startsWith(page) ? address : page) ?? `/${name}`;
   }
 }
