@@ -17,6 +17,7 @@ for (const scheme of ['light', 'dark']) {
     for (const name of names) {
       await page.goto(`${developmentClient}/gallery/${name}${scheme === 'dark' ? '?dark=1' : ''}`);
       await page.waitForLoadState('networkidle');
+      await expect(page.locator('body')).toHaveClass(scheme === 'dark' ? /\bdark\b/ : /scheme-/);
       await page.evaluate(axe);
       const { violations } = (await page.evaluate(
         // The browser lets the keyboard scroll any area by itself.

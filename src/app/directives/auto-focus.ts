@@ -1,4 +1,4 @@
-import { Directive, ElementRef, OnInit, inject, input } from '@angular/core';
+import { Directive, ElementRef, OnDestroy, OnInit, inject, input } from '@angular/core';
 import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
 
 /** While a page slides in, the focus would make it jump. */
@@ -6,21 +6,25 @@ const WAIT_MS = 200;
 
 /** Focuses an input when its screen opens. */
 @Directive({ selector: '[core-auto-focus]' })
-export class CoreAutoFocusDirective implements OnInit {
+export class CoreAutoFocusDirective implements OnInit, OnDestroy {
   /** Written without a value, it counts as true. */
   readonly coreAutoFocus = input<unknown>(true, { alias: 'core-auto-focus' });
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private timer?: ReturnType<typeof setTimeout>;
 
   ngOnInit(): void {
     const wanted = this.coreAutoFocus();
     if (wanted === '' || CoreUtils.instance.isTrueOrOne(wanted)) {
-      void this.autoFocus();
+      this.timer = setTimeout(() => void this.autoFocus(), WAIT_MS);
     }
   }
 
+  ngOnDestroy(): void {
+    clearTimeout(this.timer);
+  }
+
   protected async autoFocus(): Promise<void> {
-    await CoreUtils.instance.wait(WAIT_MS);
     CoreDomUtils.instance.focusElement(await nativeInput(this.element));
   }
 }

@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import type { CoreSite } from '@/classes/site';
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
@@ -52,6 +51,5 @@ export class CoreSearchHistoryProvider {
 export class CoreSearchHistory extends makeSingleton(CoreSearchHistoryProvider) {}
 
 async function siteDb(siteId?: string): Promise<SQLiteDB> {
-  const sites = CoreSites.instance as unknown as { getSite(siteId?: string): Promise<CoreSite> };
-  return (await sites.getSite(siteId)).getDb();
+  return (await CoreSites.instance.getSite(siteId)).getDb();
 }

@@ -3,7 +3,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreTextUtils, CoreUtils } from '@/singletons/companions';
 
-/** Marks the label of a field that must be filled in. */
+/** Marks the label of a field that must be filled in. In an `ion-label`, put it on a `span`. */
 @Component({
   // eslint-disable-next-line @angular-eslint/component-selector -- it marks any label, which keeps its own element
   selector: '[core-mark-required]',

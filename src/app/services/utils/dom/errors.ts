@@ -1,3 +1,4 @@
+import { HttpErrorResponse } from '@angular/common/http';
 import { Injectable, inject } from '@angular/core';
 import type { AlertOptions } from '@ionic/angular';
 import { CoreCanceledError, CoreError, CoreSilentError } from '@/classes/errors';
@@ -123,7 +124,10 @@ function isForReading(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) {
     return true;
   }
-  const foreign = error instanceof DOMException || (error instanceof Error && !(error instanceof CoreError));
+  const foreign =
+    error instanceof DOMException ||
+    error instanceof HttpErrorResponse ||
+    (error instanceof Error && !(error instanceof CoreError));
   return !foreign && !!messageOf(error);
 }
 
