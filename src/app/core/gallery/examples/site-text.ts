@@ -60,6 +60,6 @@ export class SiteTextExample {
   console.log(pool.name, pool.temperature, pool.depth, pool.salt);
 }</code></pre>
     <h3>A question</h3>
-    <p><label>How high is the tide? <input type="text" size="4"></label> <select><option>metres</option><option>feet</option></select></p>
+    <p><label>How high is the tide? <input type="text" size="4"></label> <select aria-label="Unit"><option>metres</option><option>feet</option></select></p>
     <p><label><input type="radio" name="a"> It rises</label><br><label><input type="radio" name="a"> It falls</label></p>`;
 }
