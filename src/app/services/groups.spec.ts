@@ -1,12 +1,39 @@
 import { TestBed } from '@angular/core/testing';
-import { CoreGroups } from '@/singletons/companions';
+import { CoreApp, CoreGroups } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
 import { CoreActivityAllowedGroupsResult, CoreActivityGroupsInfo } from './groups';
 import { CoreSitesProvider } from './sites';
 
 const ALL = { id: 0, name: 'All participants' };
 const RED = { id: 4, name: 'Red' };
 const BLUE = { id: 7, name: 'Blue' };
+
+describe('groups of a site', () => {
+  setUpClient();
+
+  it('are offered to the student, and known without a network', async () => {
+    const site = await signIn(demoSite());
+    const sections = await site.read<{ modules: { id: number; name: string }[] }[]>('core_course_get_contents', {
+      courseid: (await site.read<{ id: number }[]>('core_enrol_get_users_courses', { userid: site.getUserId() }))[0].id,
+    });
+    const essay = sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Your first transect')!;
+
+    const info = await CoreGroups.instance.getActivityGroupInfo(essay.id);
+    expect(info).toMatchObject({ visibleGroups: true, separateGroups: false });
+    expect(info.groups.length).toBeGreaterThan(1);
+    const [own] = await CoreGroups.instance.getAllUserGroups();
+    expect(info.groups.map(({ id }) => id)).toContain(own.id);
+
+    await CoreGroups.instance.invalidateActivityGroupInfo(essay.id);
+    CoreApp.instance.setForceOffline(true);
+    expect(await CoreGroups.instance.getActivityGroupInfo(essay.id)).toEqual(info);
+    await expect(
+      CoreGroups.instance.getActivityGroupInfo(essay.id, undefined, undefined, undefined, true),
+    ).rejects.toThrow();
+  });
+});
 
 describe('groups', () => {
   setUpClient();

@@ -1,18 +1,11 @@
-import { TestBed } from '@angular/core/testing';
-import { CoreDB, CoreSync } from '@/singletons/companions';
+import { CoreSync } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
-import { CoreSitesProvider } from './sites';
-import { siteSchemas } from './sites/schemas';
-import { SITE_SCHEMA, initCoreSyncDB } from './sync';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
 
 describe('the bookkeeping of synchronisations', () => {
   setUpClient();
-  beforeEach(() => {
-    const sites = TestBed.inject(CoreSitesProvider);
-    sites.getCurrentSiteId = () => 'current';
-    sites.getSiteDb = async (id = 'current') => CoreDB.instance.getDB(id);
-  });
 
   it('an item is blocked until every operation on it has ended', () => {
     const sync = CoreSync.instance;
@@ -33,19 +26,17 @@ describe('the bookkeeping of synchronisations', () => {
 
   it('leaving a site frees its items, and no others', () => {
     const sync = CoreSync.instance;
-    sync.blockOperation('quiz', 1);
+    sync.blockOperation('quiz', 1, undefined, 'left');
     sync.blockOperation('quiz', 1, undefined, 'other');
-    CoreEvents.trigger(CoreEvents.LOGOUT, undefined, 'current');
-    expect([sync.isBlocked('quiz', 1), sync.isBlocked('quiz', 1, 'other')]).toEqual([false, true]);
+    CoreEvents.trigger(CoreEvents.LOGOUT, undefined, 'left');
+    expect([sync.isBlocked('quiz', 1, 'left'), sync.isBlocked('quiz', 1, 'other')]).toEqual([false, true]);
     CoreEvents.trigger(CoreEvents.LOGOUT);
     expect(sync.isBlocked('quiz', 1, 'other')).toBe(false);
   });
 
   it('the last synchronisation replaces the one before it', async () => {
-    initCoreSyncDB();
-    await CoreDB.instance.getDB('current').createTablesFromSchema(siteSchemas.get(SITE_SCHEMA.name)!.tables!);
-
     const sync = CoreSync.instance;
+    await signIn(demoSite());
     await expect(sync.getSyncRecord('quiz', 1)).rejects.toThrow('No records found.');
     await sync.insertOrUpdateSyncRecord('quiz', 1, { time: 1, warnings: '["lost"]' });
     await sync.insertOrUpdateSyncRecord('quiz', '1', { time: 2 });
