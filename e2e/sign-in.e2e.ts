@@ -1,29 +1,9 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { control, enterAddress, mainMenu, screen, signIn, startSignedIn, untilKept } from './steps.ts';
 
-/** The screen that the user sees; those below it stay in the page. */
-const screen = (page: Page) => page.locator('ion-app > ion-router-outlet > .ion-page:not(.ion-page-hidden)').last();
-
-const mainMenu = (page: Page) => page.locator('page-core-mainmenu');
-
-/** Types an address on the site screen, as somebody who starts the app for the first time. */
-async function enterAddress(page: Page, client: string, address: string): Promise<void> {
-  await page.goto(client);
-  await page.getByRole('button', { name: "I'm a learner" }).click();
-  await expect(page.locator('ion-modal')).toHaveCount(0);
-  await page.getByLabel('Address of your site').fill(address);
-  await page.keyboard.press('Enter');
-}
-
-async function signIn(page: Page, username: string, password = 'school'): Promise<void> {
-  await screen(page).getByRole('textbox', { name: 'User name' }).fill(username);
-  await screen(page).getByRole('textbox', { name: 'Password' }).fill(password);
-  await screen(page).getByRole('button', { name: 'Sign in' }).click();
-}
-
-async function control(site: string, command: object): Promise<void> {
-  await fetch(`${site}/__control`, { method: 'POST', body: JSON.stringify(command) });
-}
+// Whole journeys: several starts of the app in one test.
+test.describe.configure({ timeout: 120_000 });
 
 /** What the device does when a browser opens an address of the app's scheme. */
 async function openFromOutside(page: Page, url: string): Promise<void> {
@@ -94,9 +74,7 @@ test('an expired session asks for the password, and cancelling leads to the list
   client,
   site,
 }) => {
-  await enterAddress(page, client, site);
-  await signIn(page, 'student');
-  await expect(mainMenu(page)).toBeVisible();
+  await startSignedIn(page, client, site);
 
   await control(site, { expireTokens: 'student' });
   await page.reload();
@@ -114,4 +92,22 @@ test('an expired session asks for the password, and cancelling leads to the list
   await screen(page).getByRole('listitem').getByRole('button', { name: 'Delete', exact: true }).click();
   await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
   await expect(page.getByLabel('Address of your site')).toBeVisible();
+});
+
+test('without a network the app opens on the last account, and says what needs one', async ({
+  page,
+  context,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await untilKept(page);
+  await context.setOffline(true);
+  await page.reload();
+  await expect(mainMenu(page)).toBeVisible();
+
+  await page.goto(`${client}/login/site`);
+  await page.getByLabel('Address of your site').fill(site);
+  await page.keyboard.press('Enter');
+  await expect(page.locator('ion-alert')).toContainText(/offline|connection/i);
 });

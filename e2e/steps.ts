@@ -1,0 +1,45 @@
+import type { Page } from '@playwright/test';
+import { expect } from './fixtures.ts';
+
+/** The screen that the user sees; those below it stay in the page. */
+export const screen = (page: Page) =>
+  page.locator('ion-app > ion-router-outlet > .ion-page:not(.ion-page-hidden)').last();
+
+export const mainMenu = (page: Page) => page.locator('page-core-mainmenu');
+
+/** Types an address on the site screen, as somebody who starts the app for the first time. */
+export async function enterAddress(page: Page, client: string, address: string): Promise<void> {
+  await page.goto(client);
+  await page.getByRole('button', { name: "I'm a learner" }).click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await page.getByLabel('Address of your site').fill(address);
+  await page.keyboard.press('Enter');
+}
+
+export async function signIn(page: Page, username: string, password = 'school'): Promise<void> {
+  await screen(page).getByRole('textbox', { name: 'User name' }).fill(username);
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill(password);
+  await screen(page).getByRole('button', { name: 'Sign in' }).click();
+}
+
+export async function control(site: string, command: object): Promise<void> {
+  await fetch(`${site}/__control`, { method: 'POST', body: JSON.stringify(command) });
+}
+
+/** Starts the app for the first time and signs in to a site: the beginning of most journeys. */
+export async function startSignedIn(page: Page, client: string, site: string, username = 'student'): Promise<void> {
+  await enterAddress(page, client, site);
+  await signIn(page, username);
+  await expect(mainMenu(page)).toBeVisible();
+}
+
+/** Waits until the app can open without a network. */
+export async function untilKept(page: Page): Promise<void> {
+  const allKept = () =>
+    page.evaluate(async () => {
+      const wanted = (await (await fetch('app-files.json')).json()) as string[];
+      const kept = await (await caches.open('app-shell')).keys();
+      return kept.length === wanted.length;
+    });
+  await expect.poll(allKept, { timeout: 30_000 }).toBe(true);
+}
