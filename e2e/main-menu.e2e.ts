@@ -53,6 +53,16 @@ test('a page opened by its address has a way back', async ({ page, client, site 
   await expect(page).toHaveURL(/\/more\/settings$/);
 });
 
+test('the main menu opens the page that it is asked for', async ({ page, client, site }) => {
+  await signIn(page, client, site);
+  await page.goto(`${client}/?redirectPage=preferences`);
+  await expect(heading(page, 'Preferences')).toBeVisible();
+  await tab(page, 'Home').click();
+  await expect(heading(page, 'Harbour School')).toBeVisible();
+  await page.goto(`${client}/?redirectPage=home`);
+  await expect(page).toHaveURL(/\/home$/);
+});
+
 test('on a wide screen the tabs stand at the side, and the settings beside their menu', async ({
   page,
   client,
