@@ -19,10 +19,13 @@ export async function compare(
   subject: () => Promise<unknown>,
   reference: () => Promise<unknown>,
   rounds = 30,
+  /** What has to be done before each work and isn't measured. */
+  prepare: () => Promise<unknown> = async () => undefined,
 ): Promise<number> {
   const times: [number[], number[]] = [[], []];
   for (let round = -3; round < rounds; round++) {
     for (const [index, work] of [subject, reference].entries()) {
+      await prepare();
       const start = performance.now();
       await work();
       // The first rounds only warm up.

@@ -3,7 +3,11 @@ import { AppModule } from '@/app.module';
 import { Benchmark, BenchmarkContext } from './benchmark';
 
 // One line for each area that measures something.
-const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [() => import('./database'), () => import('./sites')];
+const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
+  () => import('./database'),
+  () => import('./format-text'),
+  () => import('./sites'),
+];
 
 declare global {
   interface Window {

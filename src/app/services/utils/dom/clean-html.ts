@@ -70,9 +70,12 @@ export function cleanHtml(html: string): string {
 
 /** Like `cleanHtml`, for who goes on working with the elements. They are inert until they are put into the page. */
 export function cleanHtmlToFragment(html: string): DocumentFragment {
-  return (
-    purifier.sanitize(withFramesOnly(html), { ...siteContent, RETURN_DOM_FRAGMENT: true }) ?? new DocumentFragment()
-  );
+  // Cleaned where it was parsed: a large text isn't copied.
+  const root = withFramesOnly(html);
+  purifier.sanitize(root, { ...siteContent, IN_PLACE: true });
+  const fragment = root.ownerDocument.createDocumentFragment();
+  fragment.append(...root.childNodes);
+  return fragment;
 }
 
 /** Makes HTML safe for dialogs and other small places: only text, lists and links are left. */
@@ -81,7 +84,7 @@ export function cleanPlainMarkup(html: string): string {
 }
 
 /** Objects embed pages as frames do, but cannot be held back: they become frames. */
-function withFramesOnly(html: string): Node {
+function withFramesOnly(html: string): Element {
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html');
   let embedded = body.querySelector('object, embed');
   while (embedded) {
@@ -109,7 +112,8 @@ const windowOpenCall =
 /** Texts of older sites open windows by script. The address is kept, the script goes with all the others. */
 function keepWindowOpen(element: Element): void {
   element.removeAttribute(WINDOW_OPEN_ATTRIBUTE);
-  const call = windowOpenCall.exec(element.getAttribute('onclick') ?? '');
+  const script = element.getAttribute('onclick');
+  const call = script && windowOpenCall.exec(script);
   if (call) {
     const values = Array.from(call[1].matchAll(/'([^']*)'|"([^"]*)"/g), (match) => match[1] ?? match[2]);
     element.setAttribute(WINDOW_OPEN_ATTRIBUTE, JSON.stringify(values));
@@ -132,7 +136,8 @@ function restrictFrame(frame: Element): void {
 
 /** A fixed element would lie over the screen around the text, and could ask for a password there. */
 function keepInPlace(element: Element): void {
-  const style = (element as Partial<HTMLElement>).style;
+  // Asked first: most elements have none, and reading one makes it.
+  const style = element.hasAttribute('style') && (element as Partial<HTMLElement>).style;
   if (style && /fixed|sticky/i.test(style.position)) {
     style.removeProperty('position');
   }
