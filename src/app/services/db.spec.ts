@@ -42,12 +42,13 @@ describe('the databases of the client', () => {
     expect(await CoreDB.instance.getDB('Site-1').countRecords('a')).toBe(0);
   });
 
-  it('are enough for twenty sites', async () => {
-    for (let site = 0; site < 20; site++) {
+  it('are enough for twenty sites that open at once', async () => {
+    const open = async (site: number): Promise<void> => {
       const db = CoreDB.instance.getDB(`Site-${site}`);
       await db.createTable('a', [{ name: 'x' }]);
       await db.insertRecord('a', { x: site });
-    }
+    };
+    await Promise.all(Array.from({ length: 20 }, (_, site) => open(site)));
     expect(await CoreDB.instance.getDB('Site-3').getField('a', 'x')).toBe(3);
   });
 });

@@ -6,7 +6,7 @@ import type { CoreLogger } from '@/singletons/logger';
 import type { CoreSitesStore } from './store';
 import type { CoreStoredSites } from './stored';
 
-/** How long a site may hold up the start of its session. A connection can be dead without the device knowing. */
+/** How long a site may hold up its session, all in all. A connection can be dead without the device knowing. */
 const PATIENCE_MS = 5000;
 
 /** Who is signed in. */
@@ -25,11 +25,12 @@ export class CoreSitesSession {
     // Whatever follows: what treats an expired session works on the current site.
     this.stored.current = site;
 
-    if (site.isLoggedOut() || (await this.wantsOtherToken(site))) {
+    const deadline = Date.now() + PATIENCE_MS;
+    if (site.isLoggedOut() || (await this.wantsOtherToken(site, deadline))) {
       CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { pageName, params }, siteId);
       return false;
     }
-    if (!(await this.acceptsThisClient(site))) {
+    if (!(await this.acceptsThisClient(site, deadline))) {
       return false;
     }
 
@@ -39,26 +40,27 @@ export class CoreSitesSession {
   }
 
   /** Whether the site got the extension plugin after this account was added: its tokens can do more. */
-  protected wantsOtherToken(site: CoreSite): Promise<boolean> {
-    return this.ask(() => site.checkIfLocalMobileInstalledAndNotUsed()).then(
+  protected wantsOtherToken(site: CoreSite, deadline: number): Promise<boolean> {
+    return this.ask(() => site.checkIfLocalMobileInstalledAndNotUsed(), deadline).then(
       () => true,
       () => false,
     );
   }
 
-  protected async acceptsThisClient(site: CoreSite): Promise<boolean> {
-    const config = await CoreUtils.instance.ignoreErrors(this.ask(() => site.getPublicConfig()));
+  protected async acceptsThisClient(site: CoreSite, deadline: number): Promise<boolean> {
+    const config = await CoreUtils.instance.ignoreErrors(this.ask(() => site.getPublicConfig(), deadline));
     return CoreSites.instance.checkRequiredMinimumVersion(config).then(
       () => true,
       () => false,
     );
   }
 
-  protected async ask<T>(question: () => Promise<T>): Promise<T> {
-    if (!CoreApp.instance.isOnline()) {
-      throw new CoreError('Offline');
+  protected async ask<T>(question: () => Promise<T>, deadline: number): Promise<T> {
+    const patience = deadline - Date.now();
+    if (patience <= 0 || !CoreApp.instance.isOnline()) {
+      throw new CoreError('No answer');
     }
-    return CoreUtils.instance.timeoutPromise(question(), PATIENCE_MS);
+    return CoreUtils.instance.timeoutPromise(question(), patience);
   }
 
   async login(siteId: string): Promise<void> {

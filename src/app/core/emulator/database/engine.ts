@@ -51,8 +51,10 @@ const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 const DAMAGED = [11, 26];
 const SHORT_TEXT = 40;
 const STATEMENTS_KEPT = 200;
-/** A database, its write-ahead log, and a spare one. */
-const FILES_PER_DATABASE = 3;
+/** A database and its write-ahead log. */
+const FILES_PER_DATABASE = 2;
+/** For the journal that a new database has until its log is there. */
+const SPARE_FILES = 2;
 
 /** SQLite loaded into this worker. */
 export async function loadSQLite(wasmUrl: string): Promise<SQLite> {
@@ -67,6 +69,7 @@ export async function loadSQLite(wasmUrl: string): Promise<SQLite> {
 /** The databases of this browser, each in files of its own. Lives in a worker: all but opening is synchronous. */
 export class DatabaseEngine {
   protected readonly open = new Map<string, OpenDatabase>();
+  protected lastOpening: Promise<void> = Promise.resolve();
 
   protected constructor(
     protected readonly sqlite: SQLite,
@@ -89,16 +92,22 @@ export class DatabaseEngine {
     return new DatabaseEngine(sqlite);
   }
 
-  async openDatabase(name: string): Promise<void> {
+  /** One after the other: each must know how many files those before it took. */
+  openDatabase(name: string): Promise<void> {
+    const opened = this.lastOpening.then(() => this.openNext(name));
+    // One that fails doesn't hold back the others.
+    this.lastOpening = opened.catch(() => undefined);
+    return opened;
+  }
+
+  protected async openNext(name: string): Promise<void> {
     if (this.open.has(name)) {
       return;
     }
     if (this.pool) {
       await this.makeRoomFor(name);
     }
-    if (!this.open.has(name)) {
-      this.open.set(name, new OpenDatabase(this.sqlite, this.pool, name));
-    }
+    this.open.set(name, new OpenDatabase(this.sqlite, this.pool, name));
   }
 
   database(name: string): OpenDatabase {
@@ -138,7 +147,7 @@ export class DatabaseEngine {
   protected async makeRoomFor(name: string): Promise<void> {
     const stored = this.pool!.getFileNames().filter((file) => !/-(wal|journal)$/.test(file));
     const names = new Set([...stored, ...[...this.open.keys()].map(pathOf), pathOf(name)]);
-    await this.pool!.reserveMinimumCapacity(names.size * FILES_PER_DATABASE);
+    await this.pool!.reserveMinimumCapacity(names.size * FILES_PER_DATABASE + SPARE_FILES);
   }
 }
 
