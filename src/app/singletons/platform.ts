@@ -58,6 +58,12 @@ export class Zip extends makeSingleton(DeviceZip) {}
 export class UIZone extends makeSingleton(NgZone) {}
 export class Http extends makeSingleton(HttpClient) {}
 export class Platform extends makeSingleton(IonicPlatform) {}
+export class ActionSheetController extends makeSingleton(
+  lazyOverlayController(
+    'ActionSheetController',
+    async () => (await import('@ionic/angular/action-sheet-controller')).ActionSheetController,
+  ),
+) {}
 export class AlertController extends makeSingleton(
   lazyOverlayController(
     'AlertController',

@@ -1,5 +1,6 @@
 import { NgModule, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
+import { CoreFileUploaderHelperProvider } from '@/services/file-uploader-helper';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreDatabasesOwner } from './database/databases-owner';
 import { DEVICE_SERVICES } from './device-services';
@@ -14,5 +15,6 @@ export class CoreEmulatorModule {
       inject(CoreInitDelegate).registerProcess(inject(CoreDatabasesOwner));
       inject(CoreInitDelegate).registerProcess(inject(CoreEmulatorHelperProvider));
     }
+    CoreFileUploaderHelperProvider.capture = async (type) => (await import('./capture')).captureMedia({ type });
   }
 }

@@ -19,6 +19,7 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   numbers: () => import('./examples/numbers').then((m) => m.NumbersExample),
   capture: () => import('./examples/capture').then((m) => m.CaptureExample),
   'search-box': () => import('./examples/search-box').then((m) => m.SearchBoxExample),
+  files: () => import('./examples/files').then((m) => m.FilesExample),
   tabs: () => import('./examples/tabs').then((m) => m.TabsExample),
   'dynamic-component': () => import('./examples/dynamic-component').then((m) => m.DynamicComponentExample),
   'site-text': () => import('./examples/site-text').then((m) => m.SiteTextExample),

@@ -1,0 +1,117 @@
+import { Component, computed, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { DeviceFileEntry } from '@/device/file';
+import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
+import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
+import { isFileEntry } from '@/services/utils/utils/files';
+import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { CoreFileComponent } from '../file/file';
+import { CoreLocalFileComponent } from '../local-file/local-file';
+import { CoreMarkRequiredComponent } from '../mark-required/mark-required';
+
+/** The files attached to something that the user is writing. The list belongs to the screen: it is changed in place. */
+@Component({
+  selector: 'core-attachments',
+  imports: [
+    CoreFileComponent,
+    CoreLocalFileComponent,
+    CoreMarkRequiredComponent,
+    IonButton,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
+  templateUrl: './attachments.html',
+})
+export class CoreAttachmentsComponent {
+  readonly files = input.required<CoreFileUploaderFile[]>();
+  readonly component = input<string>();
+  readonly componentId = input<string | number>();
+  /** In bytes. */
+  readonly maxSize = input<number>();
+  /** Absent or negative for any number. */
+  readonly maxSubmissions = input<number | string>();
+  /** As the site lists them. */
+  readonly acceptedTypes = input<string>();
+  readonly allowOffline = input<unknown>(false);
+  readonly required = input<unknown>(false);
+
+  private readonly changes = signal(0);
+
+  protected readonly rows = computed(() => {
+    // The array stays the same when it changes.
+    this.changes();
+    return this.files().map((file, index) => ({
+      index,
+      picked: isFileEntry(file) && !file.offline ? (file as DeviceFileEntry) : undefined,
+      stored: (isFileEntry(file) ? { filename: file.name, fileurl: file.toURL() } : file) as CoreWSFileRecord,
+      offline: !!file.offline,
+    }));
+  });
+  protected readonly maxFiles = computed(() => {
+    const limit = Number(this.maxSubmissions() ?? -1);
+    return Number.isNaN(limit) ? -1 : limit;
+  });
+  protected readonly canAdd = computed(() => this.maxFiles() < 0 || this.rows().length < this.maxFiles());
+  protected readonly maxSizeReadable = computed(() => {
+    const size = this.maxSize();
+    return size === undefined || size < 0
+      ? String(Translate.instance.instant('core.unlimited'))
+      : CoreTextUtils.instance.bytesToSize(size, 2);
+  });
+  protected readonly maxSubmissionsReadable = computed(() => {
+    if (this.maxSubmissions() === undefined) {
+      return '';
+    }
+    return this.maxFiles() < 0 ? String(Translate.instance.instant('core.unlimited')) : String(this.maxFiles());
+  });
+  protected readonly fileTypes = computed(() => CoreFileUploader.instance.prepareFiletypeList(this.acceptedTypes()));
+
+  async add(): Promise<void> {
+    try {
+      const file = await CoreFileUploaderHelper.instance.selectFile(
+        this.maxSize(),
+        CoreUtils.instance.isTrueOrOne(this.allowOffline()),
+        this.fileTypes().mimetypes,
+      );
+      this.files().push(file);
+      this.changed();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.fileuploader.errorwhileadding', true);
+    }
+  }
+
+  /** @param askConfirm Rows of picked files have asked themselves. */
+  async delete(index: number, askConfirm: boolean): Promise<void> {
+    const file = this.files()[index];
+    if (askConfirm) {
+      try {
+        await CoreDomUtils.instance.showDeleteConfirm('core.confirmdeletefile');
+      } catch {
+        return;
+      }
+    }
+    // The list may have changed while the question was open.
+    const place = this.files().indexOf(file);
+    if (place >= 0) {
+      this.files().splice(place, 1);
+      this.changed();
+    }
+  }
+
+  renamed(index: number, data: { file: DeviceFileEntry }): void {
+    this.files()[index] = data.file;
+    this.changed();
+  }
+
+  private changed(): void {
+    this.changes.update((count) => count + 1);
+  }
+}

@@ -1,0 +1,123 @@
+import { Injectable } from '@angular/core';
+import { CoreCanceledError, CoreError } from '@/classes/errors';
+import type { DeviceFileEntry } from '@/device/file';
+import { CoreApp, CoreFile, CoreMimetypeUtils, CoreTextUtils } from '@/singletons/companions';
+import { concatenatePaths } from '@/singletons/paths';
+import { ActionSheetController, Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { CoreFileProvider } from './file';
+
+type CaptureType = 'captureimage' | 'audio' | 'video';
+
+/** Takes a picture, or records; completes with the file's address. The screen for it lies in a higher room. */
+export type CoreCaptureFunction = (type: CaptureType) => Promise<{ fullPath: string }>;
+
+const sources = [
+  { capture: 'captureimage', accepts: 'image/', text: 'core.fileuploader.camera', icon: 'camera' },
+  { capture: 'audio', accepts: 'audio/', text: 'core.fileuploader.audio', icon: 'mic' },
+  { capture: 'video', accepts: 'video/', text: 'core.fileuploader.video', icon: 'videocam' },
+] as const;
+
+/** Lets the user choose or make a file to attach. */
+@Injectable({ providedIn: 'root' })
+export class CoreFileUploaderHelperProvider {
+  static capture?: CoreCaptureFunction;
+
+  /**
+   * Completes with a copy that is the app's own.
+   *
+   * @param maxSize In bytes; absent or negative for any.
+   * @param allowOffline Whether the file may wait for the network.
+   */
+  async selectFile(
+    maxSize?: number,
+    allowOffline?: boolean,
+    mimetypes: readonly string[] = [],
+  ): Promise<DeviceFileEntry> {
+    if (!allowOffline && !CoreApp.instance.isOnline()) {
+      throw new CoreError(Translate.instance.instant('core.fileuploader.errormustbeonlinetoupload'));
+    }
+
+    const source = await this.chooseSource(mimetypes);
+    const entry =
+      source === 'file'
+        ? await this.copy(await pickFile(mimetypes), maxSize, mimetypes)
+        : await CoreFile.instance.getExternalFile((await CoreFileUploaderHelperProvider.capture!(source)).fullPath);
+    const { size } = await CoreFile.instance.getMetadata(entry);
+    if (isTooLarge(size, maxSize)) {
+      await CoreFile.instance.removeFileByFileEntry(entry);
+      throw tooLarge(entry.name, maxSize);
+    }
+    return entry;
+  }
+
+  protected async chooseSource(mimetypes: readonly string[]): Promise<'file' | CaptureType> {
+    const accepted = (prefix: string): boolean =>
+      !mimetypes.length || mimetypes.some((type) => type.startsWith(prefix));
+    const captures = CoreFileUploaderHelperProvider.capture
+      ? sources.filter(({ capture, accepts }) => accepted(accepts) && this.canCapture(capture))
+      : [];
+    if (!captures.length) {
+      return 'file';
+    }
+
+    const translate = (key: string): string => Translate.instance.instant(key);
+    const sheet = await ActionSheetController.instance.create({
+      header: translate('core.fileuploader.uploadafile'),
+      buttons: [
+        { text: translate('core.fileuploader.file'), icon: 'folder', data: 'file' },
+        ...captures.map(({ capture, text, icon }) => ({ text: translate(text), icon, data: capture })),
+        { text: translate('core.cancel'), role: 'cancel' },
+      ],
+    });
+    await sheet.present();
+    const { data } = await sheet.onWillDismiss<'file' | CaptureType>();
+    if (!data) {
+      throw new CoreCanceledError();
+    }
+    return data;
+  }
+
+  private canCapture(capture: CaptureType): boolean {
+    return capture === 'captureimage' ? CoreApp.instance.canGetUserMedia() : CoreApp.instance.canRecordMedia();
+  }
+
+  /** The original may change or go before it is sent. */
+  private async copy(file: File, maxSize: number | undefined, mimetypes: readonly string[]): Promise<DeviceFileEntry> {
+    if (isTooLarge(file.size, maxSize)) {
+      throw tooLarge(file.name, maxSize);
+    }
+    const type =
+      CoreMimetypeUtils.instance.getMimeType(CoreMimetypeUtils.instance.getFileExtension(file.name)) ?? file.type;
+    if (mimetypes.length && !mimetypes.includes(type)) {
+      throw new CoreError(Translate.instance.instant('core.fileuploader.invalidfiletype', { name: file.name }));
+    }
+    const folder = concatenatePaths(CoreFileProvider.TMPFOLDER, 'uploads');
+    const name = await CoreFile.instance.getUniqueNameInFolder(folder, file.name);
+    return CoreFile.instance.writeFile(concatenatePaths(folder, name), file);
+  }
+}
+
+export class CoreFileUploaderHelper extends makeSingleton(CoreFileUploaderHelperProvider) {}
+
+function isTooLarge(size: number, maxSize?: number): boolean {
+  return maxSize !== undefined && maxSize >= 0 && size > maxSize;
+}
+
+function tooLarge(name: string, maxSize?: number): CoreError {
+  const size = CoreTextUtils.instance.bytesToSize(maxSize);
+  return new CoreError(Translate.instance.instant('core.fileuploader.maxbytesfile', { name, size }));
+}
+
+function pickFile(mimetypes: readonly string[]): Promise<File> {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = mimetypes.join();
+  return new Promise((resolve, reject) => {
+    input.addEventListener('change', () =>
+      input.files?.[0] ? resolve(input.files[0]) : reject(new CoreCanceledError()),
+    );
+    input.addEventListener('cancel', () => reject(new CoreCanceledError()));
+    input.click();
+  });
+}
