@@ -102,10 +102,12 @@ export class CoreFileComponent implements OnInit, OnDestroy {
     }
     const calculation = ++this.calculations;
     const { fileurl = '', timemodified = 0 } = this.file() ?? {};
-    const state = await CoreFilepool.instance.getFileStateByUrl(this.siteId, fileurl, timemodified);
-    const site = await CoreSites.instance.getSite(this.siteId);
-    // A later event may have been answered sooner.
-    if (calculation === this.calculations) {
+    const [state, site] = await Promise.all([
+      CoreFilepool.instance.getFileStateByUrl(this.siteId, fileurl, timemodified),
+      CoreUtils.instance.ignoreErrors(CoreSites.instance.getSite(this.siteId)),
+    ]);
+    // A later event may have been answered sooner, and the user may have left the site.
+    if (site && calculation === this.calculations) {
       this.state.set(state);
       this.mayDownload.set(site.canDownloadFiles());
       this.isDownloading.set(site.canDownloadFiles() && state === CoreConstants.DOWNLOADING);
