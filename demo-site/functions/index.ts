@@ -1,6 +1,7 @@
 // Every area adds its functions to the registry when it is loaded.
 import './auth.ts';
 import './block.ts';
+import './comments.ts';
 import './completion.ts';
 import './course-contents.ts';
 import './courses.ts';

@@ -13,9 +13,9 @@ export class CoreUserLinkDirective {
   }
 }
 
-/** One tap opens one screen: a tap that leads to a profile is not passed on. Without an id it is. */
+/** One tap opens one screen: a tap that leads to a profile is not passed on. Without an id it is, and where there are no profiles. */
 export function openUserProfile(event: Event, userId?: number, courseId?: number | string | null): void {
-  if (userId) {
+  if (userId && CoreNavigator.instance.hasPage('CoreUserProfilePage')) {
     event.preventDefault();
     event.stopPropagation();
     void CoreNavigator.instance.push('CoreUserProfilePage', { userId, courseId: courseId || undefined });

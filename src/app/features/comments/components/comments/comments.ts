@@ -1,0 +1,96 @@
+import { Component, OnChanges, OnDestroy, SimpleChanges, computed, input, output, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { CoreComments, CoreCommentsItem } from '../../services/comments';
+
+/** How many comments an item has, and the way to them. */
+@Component({
+  selector: 'core-comments',
+  imports: [CoreLoadingComponent, TranslatePipe],
+  templateUrl: 'comments.html',
+  styleUrl: 'comments.css',
+})
+export class CoreCommentsComponent implements OnChanges, OnDestroy {
+  readonly contextLevel = input.required<string>();
+  readonly instanceId = input.required<number>();
+  readonly component = input.required<string>();
+  readonly itemId = input.required<number>();
+  readonly area = input<string>();
+  /** Of the page with the comments. */
+  readonly title = input<string>();
+  readonly courseId = input<number>();
+  /** Not where the screen has a spinner of its own. */
+  readonly displaySpinner = input<boolean | string>(true);
+
+  readonly onLoading = output<boolean>();
+
+  protected readonly disabled = signal(!CoreComments.instance.areCommentsAvailable());
+  protected readonly commentsLoaded = signal(false);
+  protected readonly commentsCount = signal('');
+  protected readonly countError = signal(false);
+  protected readonly shown = computed(
+    () => this.commentsLoaded() || CoreUtils.instance.isFalseOrZero(this.displaySpinner()),
+  );
+
+  private loads = 0;
+
+  ngOnChanges(changes: SimpleChanges): void {
+    const item = ['contextLevel', 'instanceId', 'component', 'itemId', 'area'];
+    if (item.some((name) => changes[name])) {
+      void this.load();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.loads++;
+  }
+
+  /** Asks the site again. */
+  async doRefresh(): Promise<void> {
+    await CoreUtils.instance.ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item()));
+    await this.load();
+  }
+
+  openComments(event?: Event): void {
+    if (this.disabled() || this.countError()) {
+      return;
+    }
+    event?.preventDefault();
+    event?.stopPropagation();
+    const { component, ...item } = this.item();
+    void CoreNavigator.instance.push('CoreCommentsViewerPage', {
+      ...item,
+      componentName: component,
+      title: this.title(),
+      courseId: this.courseId(),
+    });
+  }
+
+  private item(): CoreCommentsItem {
+    return {
+      contextLevel: this.contextLevel(),
+      instanceId: this.instanceId(),
+      component: this.component(),
+      itemId: this.itemId(),
+      area: this.area(),
+    };
+  }
+
+  private async load(): Promise<void> {
+    if (this.disabled()) {
+      return;
+    }
+    const load = ++this.loads;
+    this.onLoading.emit(true);
+    const count = await CoreUtils.instance.ignoreErrors(CoreComments.instance.getCommentsCount(this.item()));
+    if (load !== this.loads) {
+      // Another item has come, which tells when it is there; or the screen has gone.
+      return;
+    }
+    this.countError.set(count === undefined);
+    this.commentsCount.set(count ?? '');
+    this.commentsLoaded.set(true);
+    this.onLoading.emit(false);
+  }
+}

@@ -1,0 +1,2 @@
+export { CoreCommentsComponent } from './components/comments/comments';
+export { CoreComments, CoreCommentsProvider } from './services/comments';
