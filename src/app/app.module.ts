@@ -10,6 +10,7 @@ import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreViewerModule } from '@/core/viewer/viewer.module';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
 import { CoreSettingsInitModule } from '@/core/settings/settings-init.module';
+import { FeaturesModule } from '@/features/features.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -37,6 +38,7 @@ import { provideScreens } from './screens-framework';
     CoreViewerModule,
     CoreCoursesModule,
     CoreSettingsInitModule,
+    FeaturesModule,
     AppRoutingModule,
   ],
   providers: [
