@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { CoreWSDownloadResult, CoreWSProgressCallback } from '@/services/ws/types';
-import { CoreFilepool } from '@/singletons/companions';
+import { CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 
 /** The size of several files together. */
@@ -81,7 +81,8 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
     return this.getHandlerDownloadableFile(file, this.getHandlerForFile(file), siteId);
   }
 
-  protected async getHandlerDownloadableFile(
+  /** The same when the handler is known. */
+  async getHandlerDownloadableFile(
     file: CoreWSFileRecord,
     handler?: CorePluginFileHandler,
     siteId?: string,
@@ -133,7 +134,10 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
   }
 
   /** Leaves out what is on the device already. */
-  async getFilesDownloadSize(files: readonly CoreWSFileRecord[], siteId = ''): Promise<CoreFileSizeSum> {
+  async getFilesDownloadSize(
+    files: readonly CoreWSFileRecord[],
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<CoreFileSizeSum> {
     const states = await Promise.all(
       files.map((file) => CoreFilepool.instance.getFileStateByUrl(siteId, file.fileurl ?? '', file.timemodified)),
     );

@@ -1,8 +1,3 @@
-/** The address below which the service worker (public/sw.js) serves the files of the device area. */
-export function fileAreaAddress(): string {
-  return new URL('device/', document.baseURI).href;
-}
-
 /** Resolves once this page's requests reach the service worker that serves the stored files. */
 export async function deviceFilesReady(): Promise<void> {
   const workers = navigator.serviceWorker;

@@ -8,9 +8,10 @@ import {
   FileError,
 } from '@/device/file';
 import { safeDecodeURIComponent } from '@/services/utils/text/uri';
+import { fileAreaAddress } from '@/singletons/file-area';
 import { BrowserDirectoryEntry, BrowserFileEntry } from './file-entries';
 import { fileError, isFileError, notADirectory, notAFile, withFileErrors } from './file-errors';
-import { deviceFilesReady, fileAreaAddress } from './file-worker';
+import { deviceFilesReady } from './file-worker';
 
 /** The folder of the files in the storage that they share with the databases. */
 const ROOT_FOLDER = 'files';

@@ -1,4 +1,5 @@
 import { CoreConstants } from '@/singletons/constants';
+import { fileAreaAddress } from '@/singletons/file-area';
 import { CoreUrl } from '@/singletons/url';
 import { EXTERNAL_SERVICES } from './settings';
 import { isPluginFileUrl, isThemeImageUrl } from './site-files';
@@ -6,14 +7,9 @@ import { isPluginFileUrl, isThemeImageUrl } from './site-files';
 // The last one before the web view's own is what native downloads use.
 const localSchemes = ['file', 'filesystem', 'appfile', CoreConstants.CONFIG.ioswebviewscheme];
 
-/** A browser keeps the app's files under an address of the app itself. */
-function emulatedFilesAddress(): string {
-  return new URL('device/', document.baseURI).href;
-}
-
 /** Whether the address names a file on this device. */
 export function isLocalFileUrl(url: string): boolean {
-  return isLocalFileUrlScheme(CoreUrl.parse(url).protocol) || url.startsWith(emulatedFilesAddress());
+  return isLocalFileUrlScheme(CoreUrl.parse(url).protocol) || url.startsWith(fileAreaAddress());
 }
 
 /** For a whole address ask isLocalFileUrl: in a browser the scheme alone doesn't tell. */

@@ -1,0 +1,68 @@
+import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { FILES_TABLE_NAME } from '@/services/filepool/database';
+import { Benchmark, compare } from './benchmark';
+
+/** Signs an account of the demo site in. */
+async function signIn(address: string): Promise<string> {
+  const { siteUrl, token, privateToken } = await CoreSites.instance.getUserToken(address, 'student', 'school');
+  return CoreSites.instance.newSite(siteUrl, token, privateToken);
+}
+
+/** An address of a file in the demo site's course for files. */
+function fileUrl(site: string, folder: number, path: string): string {
+  return `${site}/webservice/pluginfile.php/${20_000 + folder}/mod_folder/content/0/${path}`;
+}
+
+export const benchmarks: Benchmark[] = [
+  {
+    name: '200 small files and one of 100 MB through the queue, against a bare loop that fetches and writes them',
+    atMost: 1.3,
+    measure: async ({ site }) => {
+      const siteId = await signIn(site);
+      const small = Array.from({ length: 200 }, (_, index) =>
+        fileUrl(site, 1003, `${index % 4 ? '' : `set%20${index % 5}/`}small%20${String(index).padStart(3, '0')}.bin`),
+      );
+      const urls = [...small, fileUrl(site, 1002, '100%20MB.bin')];
+      const pool = CoreFilepool.instance;
+
+      const through = async (): Promise<void> => {
+        await pool.invalidateAllFiles(siteId, false);
+        await pool.addFilesToQueue(
+          siteId,
+          urls.map((fileurl) => ({ fileurl })),
+        );
+      };
+      const bare = async (): Promise<void> => {
+        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('bench', { create: true });
+        const account = await CoreSites.instance.getSite(siteId);
+        for (const [index, url] of urls.entries()) {
+          const content = await (await fetch(await account.checkAndFixPluginfileURL(url))).blob();
+          const stream = await (await folder.getFileHandle(String(index), { create: true })).createWritable();
+          await stream.write(content);
+          await stream.close();
+        }
+      };
+      return compare(through, bare, 3);
+    },
+  },
+  {
+    name: 'the states of 1,000 files at once, against one query of as many rows',
+    atMost: 5,
+    measure: async ({ site }) => {
+      const siteId = await signIn(site);
+      const db = await CoreSites.instance.getSiteDb(siteId);
+      const pool = CoreFilepool.instance;
+      const urls = Array.from({ length: 1000 }, (_, index) => fileUrl(site, 1003, `course/file%20${index}.pdf`));
+      for (const url of urls) {
+        await pool.addFileToPool(siteId, pool.getFileIdByUrl(url), { url, stale: 0, path: 'a', extension: 'pdf' });
+      }
+      return compare(
+        async () => {
+          const states = await Promise.all(urls.map((url) => pool.getFileStateByUrl(siteId, url)));
+          if (states.some((state) => state !== 'downloaded')) throw new Error('Every file should be downloaded');
+        },
+        () => db.getRecords(FILES_TABLE_NAME),
+      );
+    },
+  },
+];
