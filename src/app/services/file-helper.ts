@@ -246,7 +246,9 @@ export class CoreFileHelperProvider {
     if (stored !== undefined) {
       return stored;
     }
-    const size = await CoreWS.instance.getRemoteFileSize(fileUrl);
+    // Without the token the site would refuse to say.
+    const site = await CoreSites.instance.getSite();
+    const size = await CoreWS.instance.getRemoteFileSize(await site.checkAndFixPluginfileURL(fileUrl));
     if (size === -1) {
       throw new CoreError(`Couldn't determine file size: ${fileUrl}`);
     }

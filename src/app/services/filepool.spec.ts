@@ -1,48 +1,35 @@
-import { CoreSite } from '@/classes/site';
+import type { CoreSite } from '@/classes/site';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
-import { CoreApp, CoreDomUtils, CoreFile, CoreFilepool, CoreInit, CoreUrlUtils } from '@/singletons/companions';
+import {
+  CoreApp,
+  CoreDomUtils,
+  CoreFile,
+  CoreFilepool,
+  CoreInit,
+  CoreSites,
+  CoreUrlUtils,
+} from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, restartClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/sign-in';
 import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-files';
 import { TestBed } from '@angular/core/testing';
 import { FileTransferError } from '@/device/file-transfer';
 import { CoreFilepoolFileEvent } from './filepool';
 import { transferFile } from './filepool/transfer';
-import { SITE_SCHEMA } from './filepool/database';
-import { CoreSitesProvider } from './sites';
-
-class OneSite {
-  static site: CoreSite;
-  async getSite(): Promise<CoreSite> {
-    return OneSite.site;
-  }
-  async getSiteDb() {
-    return OneSite.site.getDb();
-  }
-  getCurrentSite() {
-    return OneSite.site;
-  }
-  getCurrentSiteId() {
-    return OneSite.site.id;
-  }
-}
 
 describe('CoreFilepool', () => {
-  setUpClient({ provide: CoreSitesProvider, useClass: OneSite });
+  setUpClient();
 
   let demo: DemoSite;
+  let site: CoreSite;
   let siteId: string;
 
   beforeEach(async () => {
     demo = demoSite();
-    const { token } = await demo.signIn();
-    OneSite.site = new CoreSite(undefined, demo.url, token);
-    OneSite.site.setInfo(await OneSite.site.fetchSiteInfo());
-    siteId = demo.url.split('/').at(-1)!;
-    OneSite.site.setId(siteId);
-    await OneSite.site.getDb().createTablesFromSchema(SITE_SCHEMA.tables!);
-    await TestBed.inject(CoreEmulatorHelperProvider).load();
+    site = await signIn(demo);
+    siteId = site.getId();
     await demo.control({ clearRequests: true });
   });
 
@@ -83,7 +70,7 @@ describe('CoreFilepool', () => {
 
   it('fetches a file once, whoever asks for it and by whatever address', async () => {
     const { fileurl } = sizes('3 MB.bin');
-    const serviceUrl = await OneSite.site.checkAndFixPluginfileURL(fileurl);
+    const serviceUrl = await site.checkAndFixPluginfileURL(fileurl);
     const events: CoreFilepoolFileEvent[] = [];
     CoreEvents.on<CoreFilepoolFileEvent>(await pool().getFileEventNameByUrl(siteId, fileurl), (event) =>
       events.push(event),
@@ -159,7 +146,7 @@ describe('CoreFilepool', () => {
   });
 
   it('gives up on a server that has fallen silent', async () => {
-    const url = await OneSite.site.checkAndFixPluginfileURL(sizes('1 MB.bin').fileurl);
+    const url = await site.checkAndFixPluginfileURL(sizes('1 MB.bin').fileurl);
     await demo.control({ faults: [{ kind: 'silence', path: '/21002/' }] });
     await expect(transferFile(url, 'tmp/file', false, undefined, 300)).rejects.toMatchObject({
       code: FileTransferError.CONNECTION_ERR,
@@ -177,7 +164,8 @@ describe('CoreFilepool', () => {
     vi.restoreAllMocks();
     await TestBed.inject(CoreEmulatorHelperProvider).load();
     await demo.control({ removeTokens: true });
-    OneSite.site.setToken((await demo.signIn()).token);
+    const { token } = await demo.signIn();
+    await CoreSites.instance.updateSiteToken(demo.url, 'student', token);
 
     CoreInit.instance.executeInitProcesses();
     await vi.waitFor(async () => expect(await pool().getFileStateByUrl(siteId, file.fileurl)).toBe('downloaded'));
@@ -192,7 +180,7 @@ describe('CoreFilepool', () => {
     void pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl);
     await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, sizes('1 MB.bin').fileurl));
     const rows = [
-      ...(await OneSite.site.getDb().getAllRecords<{ url: string }>('filepool_files')),
+      ...(await site.getDb().getAllRecords<{ url: string }>('filepool_files')),
       ...(await CoreApp.instance.getDB().getAllRecords<{ url: string }>('filepool_files_queue')),
     ];
     expect(rows.map(({ url }) => url)).toEqual([sizes('empty.txt').fileurl, sizes('1 MB.bin').fileurl]);
@@ -226,14 +214,14 @@ describe('CoreFilepool', () => {
       const { fileurl } = siteFile(demo, SiteFolder.RICH_PAGE, 'wide.png');
       await pool().addToQueueByUrl(siteId, `${fileurl}?preview=thumb`);
       const stored = await (await fetch(await pool().getUrlByUrl(siteId, fileurl))).blob();
-      const original = await (await fetch(await OneSite.site.checkAndFixPluginfileURL(fileurl))).blob();
+      const original = await (await fetch(await site.checkAndFixPluginfileURL(fileurl))).blob();
       expect(stored.size).toBe(original.size);
     });
 
     it('that is large is left on the site, unless Wi-Fi makes it cheap', async () => {
       const wifi = vi.spyOn(CoreApp.instance, 'isWifi').mockReturnValue(false);
       const queueIfNeeded = async (name: string) =>
-        pool().addToQueueIfNeeded(siteId, await OneSite.site.checkAndFixPluginfileURL(sizes(name).fileurl));
+        pool().addToQueueIfNeeded(siteId, await site.checkAndFixPluginfileURL(sizes(name).fileurl));
       await queueIfNeeded('3 MB.bin');
       wifi.mockReturnValue(true);
       await queueIfNeeded('25 MB.bin');
