@@ -21,9 +21,10 @@ export async function compare(
   rounds = 30,
   /** What has to be done before each work and isn't measured. */
   prepare: () => Promise<unknown> = async () => undefined,
+  warmUps = 3,
 ): Promise<number> {
   const times: [number[], number[]] = [[], []];
-  for (let round = -3; round < rounds; round++) {
+  for (let round = -warmUps; round < rounds; round++) {
     for (const [index, work] of [subject, reference].entries()) {
       await prepare();
       const start = performance.now();

@@ -36,13 +36,13 @@ export const benchmarks: Benchmark[] = [
         const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('bench', { create: true });
         const account = await CoreSites.instance.getSite(siteId);
         for (const [index, url] of urls.entries()) {
-          const content = await (await fetch(await account.checkAndFixPluginfileURL(url))).blob();
-          const stream = await (await folder.getFileHandle(String(index), { create: true })).createWritable();
-          await stream.write(content);
-          await stream.close();
+          const response = await fetch(await account.checkAndFixPluginfileURL(url));
+          const file = await folder.getFileHandle(String(index), { create: true });
+          // In pieces too: no file may be in memory as a whole.
+          await response.body?.pipeTo(await file.createWritable());
         }
       };
-      return compare(through, bare, 3);
+      return compare(through, bare, 3, 0);
     },
   },
   {

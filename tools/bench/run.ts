@@ -1,4 +1,6 @@
 // Runs the benchmarks in a real browser and prints a line for each. Words on the command line choose some by name.
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Browser } from 'playwright';
 import { startDemoSite } from '../../demo-site/server.ts';
@@ -27,7 +29,10 @@ if (wanted(firstScreen)) {
   report(firstScreen, await compareStarts(browser, client.url, empty.url), 1.5);
 }
 
-const page = await browser.newPage();
+// With a profile on the disk, as users have it: without one, each write to a file is a message to another process.
+const profile = await mkdtemp(join(tmpdir(), 'bench-'));
+const users = await chromium.launchPersistentContext(profile, { executablePath: process.env.CHROME_BIN });
+const page = await users.newPage();
 await page.goto(bench.url);
 await page.waitForFunction(() => 'benchmarks' in window);
 const list = (await page.evaluate('benchmarks.list()')) as { name: string; atMost: number }[];
@@ -39,7 +44,8 @@ for (const [index, { name, atMost }] of list.entries()) {
   }
 }
 
-await browser.close();
+await Promise.all([browser.close(), users.close()]);
+await rm(profile, { recursive: true });
 await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
 process.exit(missed ? 1 : 0);
 

@@ -187,6 +187,13 @@ export class CoreFileProvider {
     return (await this.create(true, path, failIfExists)) as DeviceDirectoryEntry;
   }
 
+  protected async createFolderOf(path: string): Promise<void> {
+    const { directory } = splitDirectoryAndName(path);
+    if (directory) {
+      await this.createDir(directory);
+    }
+  }
+
   /** A file that exists keeps its content. */
   async createFile(path: string, failIfExists?: boolean): Promise<DeviceFileEntry> {
     return (await this.create(false, path, failIfExists)) as DeviceFileEntry;
@@ -359,11 +366,14 @@ export class CoreFileProvider {
     await this.init();
     const relative = this.makeRelative(path);
     this.logger.debug(`Write file: ${relative}`);
-    const entry = await this.createFile(relative);
+    if (append) {
+      await this.createFile(relative);
+    } else {
+      await this.createFolderOf(relative);
+    }
 
     const content = this.isHTMLAPI && !(data instanceof Blob) ? new Blob([data], { type: this.typeOf(path) }) : data;
-    await File.instance.writeFile(this.basePath, relative, content, { replace: !append, append, onProgress });
-    return entry;
+    return File.instance.writeFile(this.basePath, relative, content, { replace: !append, append, onProgress });
   }
 
   protected typeOf(path: string): string {
@@ -424,9 +434,8 @@ export class CoreFileProvider {
     }
 
     const target = this.makeRelative(to);
-    const { directory } = splitDirectoryAndName(target);
-    if (directory && !destDirExists) {
-      await this.createDir(directory);
+    if (!destDirExists) {
+      await this.createFolderOf(target);
     }
 
     return this.withDecodedPaths([this.makeRelative(from), target], ([source, destination]) => {

@@ -116,7 +116,7 @@ describe('CoreFilepool', () => {
     await demo.control({ settings: { refusedFileStatus: 200 }, removeTokens: true });
 
     await expect(pool().downloadUrl(siteId, sizes('empty.txt').fileurl)).rejects.toMatchObject({
-      errorcode: 'invalidtoken',
+      body: { errorcode: 'invalidtoken' },
     });
     expect(
       (

@@ -123,7 +123,8 @@ export class BrowserFileEntry extends BrowserEntry implements DeviceFileEntry {
     const handle = this.handle as MovableHandle;
     if (handle.move) {
       await withFileErrors(async () => handle.move?.(folder.handle, name));
-      return folder.getFile(name, { create: false });
+      // From now on the handle is that of the new place.
+      return new BrowserFileEntry(handle, folder, this.rootUrl);
     }
     const copy = await this.copyTo(folder, name);
     await this.remove();

@@ -56,7 +56,7 @@ export class FileTransferObjectMock implements DeviceTransfer {
     const reply = request.response as Blob | null;
     // Some browsers report a 204 under this number.
     const status = request.status === 1223 ? 204 : request.status;
-    if (status < 200 || status >= 300) {
+    if (status < 200 || status >= 300 || (reply && (await isRefusal(source, reply)))) {
       const body = await parseResponse(reply);
       throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, body || request.statusText, '');
     }
@@ -159,6 +159,15 @@ function setHeaders(request: XMLHttpRequest, headers: Record<string, string>): v
   for (const [name, value] of Object.entries(headers)) {
     request.setRequestHeader(name, value);
   }
+}
+
+/** Some sites refuse a file with the status of a success. The reason must not be stored in the file's place. */
+async function isRefusal(source: string, reply: Blob): Promise<boolean> {
+  if (!source.includes('pluginfile.php') || !reply.type.startsWith('application/json') || reply.size > 10_000) {
+    return false;
+  }
+  const body = await parseResponse(reply);
+  return typeof body === 'object' && body !== null && 'errorcode' in body && 'error' in body;
 }
 
 /** What a site says in JSON; empty for anything else. */

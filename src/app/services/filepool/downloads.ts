@@ -43,14 +43,17 @@ export class FilepoolDownloads {
   }
 
   /** Where a download puts the file; without a known extension the site is asked for one. */
-  async targetPath(siteId: string, fileId: string, fileUrl: string, filePath?: string): Promise<string> {
+  protected async targetPath(siteId: string, fileId: string, fileUrl: string, filePath?: string): Promise<string> {
     const extension = CoreMimetypeUtils.instance.guessExtensionFromUrl(fileUrl);
     return filePath || this.files.getFilePath(siteId, fileId, extension);
   }
 
-  /** Whether the file is on its way to that place now. */
-  isDownloading(siteId: string, fileId: string, path: string): boolean {
-    return this.filePromises.get(`${siteId}/${path}`)?.fileId === fileId;
+  /** Whether the file is on its way to its place, or to the given one, outside the queue too. */
+  async isDownloading(siteId: string, fileId: string, fileUrl: string, filePath?: string): Promise<boolean> {
+    return (
+      this.filePromises.size > 0 &&
+      this.filePromises.get(`${siteId}/${await this.targetPath(siteId, fileId, fileUrl, filePath)}`)?.fileId === fileId
+    );
   }
 
   async download(
@@ -167,7 +170,7 @@ export class FilepoolDownloads {
     ignoreStale?: boolean,
     filePath?: string,
   ): Promise<string | undefined> {
-    const row = await ignoreErrors(this.files.hasFileInPool(siteId, fileId));
+    const row = await this.files.findFileInPool(siteId, fileId);
     if (!row || (isFileOutdated(row, revision, timemodified) && CoreApp.instance.isOnline() && !ignoreStale)) {
       return undefined;
     }

@@ -15,7 +15,7 @@ import {
 } from './database';
 import { getFileEventName, notifyFileDeleted } from './events';
 import { fixComponentId, getFileIdByUrl, getOldPackageDirNameByUrl, getPackageDirNameByUrl } from './ids';
-import { RowReader } from './row-reader';
+import { ONE_OF_FILES, RowReader } from './row-reader';
 
 type ComponentId = number | string | null;
 
@@ -50,7 +50,7 @@ function checkFileArea(): void {
 /** The stored files: their rows, who uses them, and where they lie. */
 export class FilepoolFiles {
   protected readonly reader = new RowReader<CoreFilepoolFileRecord>((db, _, ids) =>
-    db.getRecordsList(FILES_TABLE_NAME, 'fileId', ids),
+    db.getRecordsSelect(FILES_TABLE_NAME, ONE_OF_FILES, [JSON.stringify(ids)]),
   );
 
   constructor(protected readonly logger: CoreLogger) {}
@@ -85,6 +85,12 @@ export class FilepoolFiles {
   /** The file's row; fails when there is none. It tells nothing about the disk. */
   async hasFileInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileRecord> {
     return this.reader.get(await this.db(siteId), siteId, fileId);
+  }
+
+  /** The same for those who don't mind when there is none. */
+  async findFileInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileRecord | undefined> {
+    const db = await ignoreErrors(this.db(siteId));
+    return db && ignoreErrors(this.reader.find(db, siteId, fileId));
   }
 
   async addFileToPool(siteId: string, fileId: string, data: Omit<CoreFilepoolFileRecord, 'fileId'>): Promise<void> {
@@ -170,7 +176,7 @@ export class FilepoolFiles {
     componentId?: ComponentId,
   ): Promise<CoreFilepoolFileRecord[]> {
     const links = await this.getComponentFiles(await this.db(siteId), component, componentId);
-    const files = await Promise.all(links.map(({ fileId }) => ignoreErrors(this.hasFileInPool(siteId, fileId))));
+    const files = await Promise.all(links.map(({ fileId }) => this.findFileInPool(siteId, fileId)));
     return files.filter((file) => file !== undefined);
   }
 
@@ -191,7 +197,7 @@ export class FilepoolFiles {
    * @param extension Without it, the file's row tells; an empty one adds nothing.
    */
   async getFilePath(siteId: string, fileId: string, extension?: string): Promise<string> {
-    const ending = extension ?? (await ignoreErrors(this.hasFileInPool(siteId, fileId)))?.extension;
+    const ending = extension ?? (await this.findFileInPool(siteId, fileId))?.extension;
     return `${getFilepoolFolderPath(siteId)}/${fileId}${ending ? `.${ending}` : ''}`;
   }
 
@@ -201,7 +207,7 @@ export class FilepoolFiles {
 
   /** Where a copy of the file may lie: the place it was downloaded to, then the pool folder. */
   protected async possiblePaths(siteId: string, fileId: string): Promise<string[]> {
-    const row = await ignoreErrors(this.hasFileInPool(siteId, fileId));
+    const row = await this.findFileInPool(siteId, fileId);
     // A file that was stored elsewhere later has no extension in its row.
     const extension = row && (row.extension || CoreMimetypeUtils.instance.guessExtensionFromUrl(row.url));
     const poolPath = await this.getFilePath(siteId, fileId, extension ?? '');
@@ -299,7 +305,7 @@ export class FilepoolFiles {
   /** Removes the file, its row, and its links to all components. */
   async removeFileById(siteId: string, fileId: string): Promise<void> {
     const db = await this.db(siteId);
-    const url = (await ignoreErrors(this.hasFileInPool(siteId, fileId)))?.url;
+    const url = (await this.findFileInPool(siteId, fileId))?.url;
     const paths = await this.possiblePaths(siteId, fileId);
     const links = await this.getFileLinks(siteId, fileId);
 

@@ -1,6 +1,6 @@
 import { FileError } from '@/device/file';
 import { FileTransferError } from '@/device/file-transfer';
-import { ignoreErrors, promiseWorks, wait } from '@/services/utils/utils/promises';
+import { promiseWorks, wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreFile, CoreInit, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
@@ -133,7 +133,7 @@ export class FilepoolQueueWorker {
   protected async isStored(item: CoreFilepoolQueueEntry): Promise<boolean> {
     const { siteId, fileId, path } = item;
     const { revision, timemodified } = versionOf(item);
-    const stored = await ignoreErrors(this.files.hasFileInPool(siteId, fileId));
+    const stored = await this.files.findFileInPool(siteId, fileId);
     return (
       !!stored &&
       !item.isexternalfile &&

@@ -17,7 +17,7 @@ import { notifyFileDownloading } from './events';
 import { FilepoolFiles, isNotFound } from './files';
 import { createComponentLink, getFileIdByUrl, getRevisionFromUrl, storableUrl } from './ids';
 import { KeyedLock } from './lock';
-import { RowReader } from './row-reader';
+import { ONE_OF_FILES, RowReader } from './row-reader';
 import { FilepoolWaiters } from './waiters';
 
 /** Later requests can take a file elsewhere before it is stored; after so many times something else is wrong. */
@@ -47,10 +47,9 @@ export class FilepoolQueue {
   /** A request that changes a row and the worker that removes it must not get between each other. */
   protected readonly rowLock = new KeyedLock();
 
-  protected readonly reader = new RowReader<CoreFilepoolQueueRecord>((db, siteId, fileIds) => {
-    const { sql, params } = db.getInOrEqual(fileIds);
-    return db.getRecordsSelect(QUEUE_TABLE_NAME, `siteId = ? AND fileId ${sql}`, [siteId, ...params]);
-  });
+  protected readonly reader = new RowReader<CoreFilepoolQueueRecord>((db, siteId, fileIds) =>
+    db.getRecordsSelect(QUEUE_TABLE_NAME, `siteId = ? AND ${ONE_OF_FILES}`, [siteId, JSON.stringify(fileIds)]),
+  );
 
   /** @param wakeWorker Called when there is something to do. */
   constructor(
@@ -64,6 +63,13 @@ export class FilepoolQueue {
   async hasFileInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueEntry> {
     await this.dbReady;
     return withLinks(await this.reader.get(this.appDB, siteId, fileId));
+  }
+
+  /** The same for those who don't mind when it isn't. */
+  async findFileInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueEntry | undefined> {
+    await this.dbReady;
+    const row = await ignoreErrors(this.reader.find(this.appDB, siteId, fileId));
+    return row && withLinks(row);
   }
 
   /** Completes when the file is queued, and fails when it isn't. */
@@ -141,7 +147,7 @@ export class FilepoolQueue {
 
   protected enqueue(request: QueueRequest): Promise<{ promise: Promise<void> }> {
     return this.locked(request, async () => {
-      const row = await ignoreErrors(this.hasFileInQueue(request.siteId, request.fileId));
+      const row = await this.findFileInQueue(request.siteId, request.fileId);
       if (!row || !(await this.updateRow(row, request))) {
         return this.insertRow(request);
       }
@@ -235,7 +241,7 @@ export class FilepoolQueue {
   finish(taken: CoreFilepoolQueueEntry): Promise<FinishedItem | undefined> {
     const { siteId, fileId } = taken;
     return this.locked(taken, async () => {
-      const row = (await ignoreErrors(this.hasFileInQueue(siteId, fileId))) ?? taken;
+      const row = (await this.findFileInQueue(siteId, fileId)) ?? taken;
       if (asksForMore(row, taken)) {
         return undefined;
       }
@@ -247,7 +253,7 @@ export class FilepoolQueue {
   /** Takes out a file that can't be had. */
   drop(taken: CoreFilepoolQueueEntry, message?: string): Promise<FinishedItem> {
     return this.locked(taken, async () => {
-      const row = (await ignoreErrors(this.hasFileInQueue(taken.siteId, taken.fileId))) ?? taken;
+      const row = (await this.findFileInQueue(taken.siteId, taken.fileId)) ?? taken;
       return this.settle(row, false, message);
     });
   }

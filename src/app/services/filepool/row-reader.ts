@@ -1,6 +1,9 @@
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import { CoreError } from '@/classes/errors';
 
+/** The condition that the file is one of those whose ids are given in JSON: the same statement for any number of them. */
+export const ONE_OF_FILES = 'fileId IN (SELECT value FROM json_each(?))';
+
 /**
  * Reads single rows. Those that are asked for at the same moment come with one statement: a course page wants to know
  * about all its files at once.
@@ -10,8 +13,7 @@ export class RowReader<Row extends { fileId: string }> {
 
   constructor(protected readonly readRows: (db: SQLiteDB, siteId: string, fileIds: string[]) => Promise<Row[]>) {}
 
-  /** Fails when there is no such row. */
-  async get(db: SQLiteDB, siteId: string, fileId: string): Promise<Row> {
+  async find(db: SQLiteDB, siteId: string, fileId: string): Promise<Row | undefined> {
     let batch = this.batches.get(siteId);
     if (!batch) {
       const ids = new Set<string>();
@@ -20,7 +22,12 @@ export class RowReader<Row extends { fileId: string }> {
     }
     batch.ids.add(fileId);
 
-    const row = (await batch.rows).get(fileId);
+    return (await batch.rows).get(fileId);
+  }
+
+  /** Fails when there is no such row. */
+  async get(db: SQLiteDB, siteId: string, fileId: string): Promise<Row> {
+    const row = await this.find(db, siteId, fileId);
     if (!row) {
       throw new CoreError('No records found.');
     }

@@ -65,13 +65,13 @@ export class FilepoolServing {
     }
 
     const { fileId, url } = file;
-    if (await ignoreErrors(this.queue.hasFileInQueue(siteId, fileId))) {
+    const [queued, row] = await Promise.all([
+      this.queue.findFileInQueue(siteId, fileId),
+      this.files.findFileInPool(siteId, fileId),
+    ]);
+    if (queued || (await this.downloads.isDownloading(siteId, fileId, url, filePath))) {
       return CoreConstants.DOWNLOADING;
     }
-    if (this.downloads.isDownloading(siteId, fileId, await this.downloads.targetPath(siteId, fileId, url, filePath))) {
-      return CoreConstants.DOWNLOADING;
-    }
-    const row = await ignoreErrors(this.files.hasFileInPool(siteId, fileId));
     if (!row) {
       return CoreConstants.NOT_DOWNLOADED;
     }
@@ -138,7 +138,7 @@ export class FilepoolServing {
         file.revision,
       );
 
-    const row = await ignoreErrors(this.files.hasFileInPool(siteId, fileId));
+    const row = await this.files.findFileInPool(siteId, fileId);
     if (!row || (CoreApp.instance.isOnline() && isFileOutdated(row, file.revision, file.timemodified))) {
       void ignoreErrors(queueIfNeeded());
       return url;

@@ -19,9 +19,6 @@ import type {
 /** Names with one of these say little about the file: online documents are converted on their way out. */
 const DOUBTFUL_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
 
-/** In bytes. */
-const LONGEST_REFUSAL = 10_000;
-
 /** Moves files between sites and the device. */
 export class CoreWSTransfers {
   constructor(
@@ -47,7 +44,6 @@ export class CoreWSTransfers {
       const temporaryFile = await CoreFile.instance.createFile(temporaryPath);
       try {
         await runTransfer((transfer) => transfer.download(url, temporaryFile.toURL()), onProgress, signal);
-        await checkIsNoRefusal(url, await temporaryFile.file());
       } catch (error) {
         await ignoreErrors(CoreFile.instance.removeFile(temporaryPath));
         throw error;
@@ -150,18 +146,6 @@ export class CoreWSTransfers {
       throw translatedError('core.errorinvalidresponse');
     }
     return first as unknown as CoreWSUploadedFile;
-  }
-}
-
-/** Some sites refuse a file with the status of a success: the reason must not be stored in the file's place. */
-async function checkIsNoRefusal(url: string, content: Blob): Promise<void> {
-  if (!url.includes('pluginfile.php') || content.size > LONGEST_REFUSAL) {
-    return;
-  }
-  const text = await content.text();
-  const reply = text.startsWith('{') ? parseJSON<unknown>(text, null) : null;
-  if (isRecord(reply) && typeof reply.error === 'string' && 'errorcode' in reply) {
-    throw new CoreWSError({ message: reply.error, errorcode: String(reply.errorcode) });
   }
 }
 

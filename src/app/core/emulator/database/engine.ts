@@ -34,10 +34,11 @@ interface Prepared {
 }
 
 /**
- * What can be fetched or made again: answers of sites, empty tables and their versions. Flushing each one to the disk
+ * What can be fetched or made again: answers and files of sites, empty tables and their versions. Flushing each one to the disk
  * would hold up everything else; a power cut may take the last ones, in the order in which they were written.
  */
-const REPLACEABLE = /^(create table|(insert or replace into|update|delete from) (wscache_|schema_versions\b))/i;
+const REPLACEABLE =
+  /^(create table|(insert or replace into|update|delete from) (wscache_|filepool_|schema_versions\b))/i;
 const SQLITE_OK = 0;
 // Kinds of values, and what a step of a statement says.
 const SQLITE_INTEGER = 1;
