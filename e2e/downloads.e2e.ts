@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { Page } from '@playwright/test';
+import { chromium, type Page } from '@playwright/test';
 import { pattern } from '../demo-site/content.ts';
 import { expect, test } from './fixtures.ts';
 
@@ -32,8 +32,10 @@ async function open(page: Page, client: string): Promise<void> {
 const waiting = (page: Page): Promise<number> =>
   page.evaluate((table) => (window as unknown as Driven).appProvider.getDB().countRecords(table), QUEUE);
 
-test('downloads go on wherever the app was killed, and every file is whole', async ({ context, client, site }) => {
+test('downloads go on wherever the app was killed, and every file is whole', async ({ client, site }, info) => {
   test.setTimeout(300_000);
+  // With a profile on the disk, as users have it: stored files go other ways without one.
+  const context = await chromium.launchPersistentContext(info.outputPath('profile'), info.project.use.launchOptions);
 
   const body = new URLSearchParams({ username: 'student', password: 'school', service: 'tavlin_mobile_app' });
   const account = await (await fetch(`${site}/login/token.php`, { method: 'POST', body })).json();
@@ -97,6 +99,7 @@ test('downloads go on wherever the app was killed, and every file is whole', asy
     },
     [files.map(({ name }) => name), SITE_ID] as const,
   );
+  await context.close();
   expect(found).toEqual(files.map(({ size, seed }) => digest(size, seed)));
 });
 

@@ -44,10 +44,23 @@ function removeAttributes(url: string): string {
   return isServiceFileUrl(url) ? urlAttributes.reduce((rest, attribute) => rest.replace(attribute, ''), url) : url;
 }
 
+/** Screens ask about the same files again and again. */
+const knownIds = new Map<string, string>();
+const MOST_KNOWN_IDS = 5000;
+
 /** The same for every token, access key and revision in the address. The extension is no part of it. */
 export function getFileIdByUrl(fileUrl: string): string {
-  const url = removeAttributes(decodeHTML(safeDecodeURIComponent(removeRevisionFromUrl(withoutAccessKey(fileUrl)))));
-  return addHashToFilename(url, guessFilenameFromUrl(url));
+  const urlWithoutRevision = removeRevisionFromUrl(withoutAccessKey(fileUrl));
+  let id = knownIds.get(urlWithoutRevision);
+  if (id === undefined) {
+    const url = removeAttributes(decodeHTML(safeDecodeURIComponent(urlWithoutRevision)));
+    id = addHashToFilename(url, guessFilenameFromUrl(url));
+    if (knownIds.size >= MOST_KNOWN_IDS) {
+      knownIds.clear();
+    }
+    knownIds.set(urlWithoutRevision, id);
+  }
+  return id;
 }
 
 export function guessFilenameFromUrl(fileUrl: string): string {
