@@ -40,11 +40,11 @@ test('downloads go on wherever the app was killed, and every file is whole', asy
   const body = new URLSearchParams({ username: 'student', password: 'school', service: 'tavlin_mobile_app' });
   const account = await (await fetch(`${site}/login/token.php`, { method: 'POST', body })).json();
   const call = new URLSearchParams({ wstoken: account.token, wsfunction: 'core_webservice_get_site_info' });
-  const info = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+  const answer = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, {
     method: 'POST',
     body: call,
   });
-  const stored = { id: SITE_ID, siteUrl: site, token: account.token, info: await info.text(), loggedOut: 0 };
+  const stored = { id: SITE_ID, siteUrl: site, token: account.token, info: await answer.text(), loggedOut: 0 };
 
   const rows = files.map(({ name, folder }, index) => ({
     siteId: SITE_ID,
@@ -99,7 +99,23 @@ test('downloads go on wherever the app was killed, and every file is whole', asy
     },
     [files.map(({ name }) => name), SITE_ID] as const,
   );
+  // No half file stays behind either.
+  const left = await page.evaluate(async (siteId) => {
+    let folder = await navigator.storage.getDirectory();
+    for (const name of ['files', 'sites', siteId, 'filepool']) {
+      folder = await folder.getDirectoryHandle(name);
+    }
+    const names = [];
+    for await (const name of folder.keys()) {
+      // The app also keeps the user's picture.
+      if (name.startsWith('small')) {
+        names.push(name);
+      }
+    }
+    return names.sort();
+  }, SITE_ID);
   await context.close();
+  expect(left).toEqual(files.map(({ name }) => `${name}.bin`));
   expect(found).toEqual(files.map(({ size, seed }) => digest(size, seed)));
 });
 
