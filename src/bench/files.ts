@@ -25,13 +25,11 @@ export const benchmarks: Benchmark[] = [
       const urls = [...small, fileUrl(site, 1002, '100%20MB.bin')];
       const pool = CoreFilepool.instance;
 
-      const through = async (): Promise<void> => {
-        await pool.invalidateAllFiles(siteId, false);
-        await pool.addFilesToQueue(
+      const through = (): Promise<void> =>
+        pool.addFilesToQueue(
           siteId,
           urls.map((fileurl) => ({ fileurl })),
         );
-      };
       const bare = async (): Promise<void> => {
         const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('bench', { create: true });
         const account = await CoreSites.instance.getSite(siteId);
@@ -42,7 +40,7 @@ export const benchmarks: Benchmark[] = [
           await response.body?.pipeTo(await file.createWritable());
         }
       };
-      return compare(through, bare, 3, 0);
+      return compare(through, bare, 3, () => pool.invalidateAllFiles(siteId, false), 0);
     },
   },
   {
