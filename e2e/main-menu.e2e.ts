@@ -53,6 +53,16 @@ test('a page opened by its address has a way back', async ({ page, client, site 
   await expect(page).toHaveURL(/\/more\/settings$/);
 });
 
+test("the administrator's pages open inside the app", async ({ page, client, site }) => {
+  await signIn(page, client, site);
+  await tab(page, 'More').click();
+  await row(page, 'Tide table').click();
+  await expect(heading(page, 'Tide table')).toBeVisible();
+  await expect(page.locator('core-iframe').frameLocator('iframe').locator('body')).toContainText(/\w/);
+  await page.locator('ion-back-button:visible').click();
+  await expect(page.getByText('Maya Okafor')).toBeVisible();
+});
+
 test('the main menu opens the page that it is asked for', async ({ page, client, site }) => {
   await signIn(page, client, site);
   await page.goto(`${client}/?redirectPage=preferences`);

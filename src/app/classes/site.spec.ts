@@ -244,6 +244,39 @@ describe('CoreSite', () => {
 describe('a site by itself', () => {
   setUpClient();
 
+  it.each<[string, Record<string, unknown> | undefined, unknown]>([
+    ['is not there', undefined, { code: 0 }],
+    [
+      'wants a sign-on in the browser',
+      { code: 2, coresupported: true },
+      { code: 2, service: 'local_mobile', coreSupported: true },
+    ],
+    ['is off while the standard service works', { code: 3, error: true }, { code: 0 }],
+    ['finds no web services', { code: '2', error: true }, 'web services are off'],
+    ['says nothing of use', { something: 1 }, { code: 0, warning: 'core.login.localmobileunexpectedresponse' }],
+  ])('knows what to do when its extension %s', async (_, extension, expected) => {
+    const demo = demoSite();
+    await demo.control({ settings: { extension } });
+    const check = new CoreSite(undefined, demo.url).checkLocalMobilePlugin();
+    await (typeof expected === 'string'
+      ? expect(check).rejects.toThrow(expected)
+      : expect(check).resolves.toEqual(expected));
+  });
+
+  it('takes over its own address, but never one without encryption in place of one with it', async () => {
+    const demo = demoSite();
+    const config = { httpswwwroot: 'https://www.school.example' };
+    vi.spyOn(CoreWS.instance, 'callAjax').mockImplementation(async () => config as never);
+    const site = new CoreSite(undefined, demo.url);
+    await site.getPublicConfig();
+    expect(site.getURL()).toBe('https://www.school.example');
+    for (const address of ['http://school.example', 'javascript:alert(1)']) {
+      config.httpswwwroot = address;
+      await site.getPublicConfig();
+      expect(site.getURL()).toBe('https://www.school.example');
+    }
+  });
+
   it.each([
     ['https://www.school.example/learn/mod/quiz', true],
     ['http://school.example/learn', true],

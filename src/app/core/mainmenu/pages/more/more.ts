@@ -18,10 +18,11 @@ import type { CoreSiteInfoRecord } from '@/classes/site';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreUserLinkDirective } from '@/directives/user-link';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
-import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreNavigator, CoreSites, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { concatenatePaths } from '@/singletons/paths';
 import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '@/core/mainmenu/services/mainmenu';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
 import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
@@ -30,8 +31,8 @@ import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
 @Component({
   selector: 'page-core-mainmenu-more',
   imports: [
+    CoreFormatTextDirective,
     CoreLinkDirective,
-    CoreNoTagsPipe,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     IonAvatar,
@@ -125,7 +126,9 @@ export class CoreMainMenuMorePage {
   }
 
   protected openItem({ label, url }: CoreMainMenuCustomItem): void {
-    void CoreNavigator.instance.push('CoreViewerIframePage', { title: label, url });
+    // Administrators like to leave out the address of their own site.
+    const address = CoreUrlUtils.instance.isAbsoluteURL(url) ? url : concatenatePaths(this.siteUrl(), url);
+    void CoreNavigator.instance.push('CoreViewerIframePage', { title: label, url: address });
   }
 
   protected openSitePreferences(): void {
