@@ -58,7 +58,6 @@ export class CoreLangProvider {
   async changeCurrentLanguage(language: string): Promise<void> {
     this.isChosen = true;
     this.currentLanguage = language;
-    CoreLogger.locale = language;
     setDateLocale(language).catch((error: unknown) => this.logger.error('Could not load the date locale', error));
 
     await Promise.all([this.useLanguage(language), CoreConfig.instance.set(CURRENT_LANGUAGE, language)]);

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { CoreLogger } from '@/singletons/logger';
 
 // One small file for each language, loaded when it is chosen. English comes with the library.
 const locales: Record<string, () => Promise<unknown>> = {
@@ -60,12 +61,14 @@ const otherNames: Record<string, string> = {
 
 let latest = '';
 
-/** Dates are written in the given language from now on; in English when the library doesn't know it. */
+/** Dates are written in the given language from now on, in log lines too; in English when the library doesn't know it. */
 export async function setDateLocale(language: string): Promise<void> {
-  const name = otherNames[language] ?? (language in locales ? language : language.split('-')[0]);
+  const name =
+    [otherNames[language], language, language.split('-')[0]].find((known) => known && known in locales) ?? 'en';
   latest = name;
+  CoreLogger.locale = name;
   await locales[name]?.();
   if (latest === name) {
-    dayjs.locale(name in locales ? name : 'en');
+    dayjs.locale(name);
   }
 }
