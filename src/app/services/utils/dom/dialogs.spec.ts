@@ -43,11 +43,11 @@ describe('dialogs', () => {
   });
 
   it('take a tap beside a question for a no', async () => {
-    const answer = dom.showDeleteConfirm();
+    const refused = expect(dom.showDeleteConfirm()).rejects.toBeInstanceOf(CoreCanceledError);
     const [alert] = await vi.waitUntil(() => alerts().length && alerts());
     await vi.waitUntil(() => alert.querySelector('ion-backdrop'));
     await alert.dismiss(undefined, 'backdrop');
-    await expect(answer).rejects.toBeInstanceOf(CoreCanceledError);
+    await refused;
   });
 
   it('hand over what was typed', async () => {
