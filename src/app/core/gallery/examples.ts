@@ -13,6 +13,7 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   loading: () => import('./examples/loading').then((m) => m.LoadingExample),
   'empty-box': () => import('./examples/empty-box').then((m) => m.EmptyBoxExample),
   forms: () => import('./examples/forms').then((m) => m.FormsExample),
+  editor: () => import('./examples/editor').then((m) => m.EditorExample),
   'download-refresh': () => import('./examples/download-refresh').then((m) => m.DownloadRefreshExample),
   frames: () => import('./examples/frames').then((m) => m.FramesExample),
   'infinite-loading': () => import('./examples/infinite-loading').then((m) => m.InfiniteLoadingExample),

@@ -1,0 +1,145 @@
+import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
+import { CoreFilepool, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+
+/** What the files of a text belong to. */
+export interface CoreEditedFiles {
+  siteId: string;
+  component?: string;
+  componentId?: string | number;
+}
+
+const ORIGINAL = 'data-original-';
+const FILE_ATTRIBUTES = ['src', 'poster', 'href'] as const;
+
+/** Cleaning narrows down what a frame may do here. Other readers get the frame as its author made it. */
+const FRAME_RIGHTS = ['sandbox', 'allow'] as const;
+const FRAME = 'data-frame';
+
+/** Elements that say something without any words. */
+const WORDLESS = 'img, video, audio, iframe, svg, math, hr, ul, ol, table, input';
+
+/** Nothing loads or runs in here. */
+const inertDocument = document.implementation.createHTMLDocument();
+
+/** Fills the area with a text of anybody. Files of the site appear in it as soon as their addresses are found. */
+export function fillArea(area: HTMLElement, html: string, files: CoreEditedFiles): void {
+  const content = editableContent(html);
+  for (const attribute of FILE_ATTRIBUTES) {
+    content.querySelectorAll(`[${ORIGINAL}${attribute}]`).forEach((element) => {
+      element.removeAttribute(ORIGINAL + attribute);
+    });
+  }
+  const shown = files.siteId ? withFilesSetAside(content) : [];
+  area.replaceChildren(content);
+  shown.forEach(({ element, attribute, url }) => void showFile(element, attribute, url, files));
+}
+
+/** The elements of a text of anybody, safe to stand in the page. */
+export function editableContent(html: string): DocumentFragment {
+  const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html');
+  for (const frame of body.querySelectorAll('iframe')) {
+    frame.setAttribute(FRAME, '');
+    FRAME_RIGHTS.forEach((name) => copyAttribute(frame, name, `${FRAME}-${name}`));
+  }
+  return cleanHtmlToFragment(body.innerHTML);
+}
+
+/** The text of the area as others may have it: with the plain addresses of all files. */
+export function textOfArea(area: HTMLElement): string {
+  if (!area.textContent.trim() && !area.querySelector(WORDLESS)) {
+    return '';
+  }
+  const copy = inertDocument.importNode(area, true);
+  for (const attribute of FILE_ATTRIBUTES) {
+    for (const element of copy.querySelectorAll(`[${ORIGINAL}${attribute}]`)) {
+      element.setAttribute(attribute, element.getAttribute(ORIGINAL + attribute) ?? '');
+      element.removeAttribute(ORIGINAL + attribute);
+    }
+  }
+  for (const frame of copy.querySelectorAll(`[${FRAME}]`)) {
+    frame.removeAttribute(FRAME);
+    FRAME_RIGHTS.forEach((name) => {
+      copyAttribute(frame, `${FRAME}-${name}`, name);
+      frame.removeAttribute(`${FRAME}-${name}`);
+    });
+  }
+  // The browser's commands write the older names. An element with attributes is something else: an icon, say.
+  rename(copy, 'b', 'strong');
+  rename(copy, 'i', 'em');
+  return withoutTokens(copy.innerHTML);
+}
+
+/**
+ * The text with the plain addresses of site files. A token in a text that is sent would let every reader act as its
+ * author.
+ */
+export function withoutTokens(html: string): string {
+  return html
+    .replace(/\/tokenpluginfile\.php\/[^/\s"'<>]+\//g, '/pluginfile.php/')
+    .replace(
+      /(\/pluginfile\.php[^?\s"'<>]*)\?((?:(?!&quot;)[^#\s"'<>)])*)/g,
+      (address, file: string, query: string) => {
+        const parameters = query.split(/&amp;|&/);
+        const plain = parameters.filter((parameter) => !/^(token|offline)=/.test(parameter));
+        if (plain.length === parameters.length) {
+          return address;
+        }
+        return plain.length ? `${file}?${plain.join(query.includes('&amp;') ? '&amp;' : '&')}` : file;
+      },
+    )
+    .replaceAll('#tavlinmobile-embedded', '');
+}
+
+interface SiteFile {
+  element: Element;
+  attribute: 'src' | 'poster';
+  url: string;
+}
+
+/** A site refuses its files without a token. So nothing asks for them by their plain addresses. */
+function withFilesSetAside(content: DocumentFragment): SiteFile[] {
+  const files: SiteFile[] = [];
+  for (const element of content.querySelectorAll('img, video, audio, source, track')) {
+    for (const attribute of ['src', 'poster'] as const) {
+      const url = element.getAttribute(attribute) ?? '';
+      if (CoreUrlUtils.instance.isHttpURL(url) && CoreUrlUtils.instance.isDownloadableUrl(url)) {
+        element.setAttribute(ORIGINAL + attribute, url);
+        element.removeAttribute(attribute);
+        files.push({ element, attribute, url });
+      }
+    }
+  }
+  return files;
+}
+
+async function showFile(
+  element: Element,
+  attribute: 'src' | 'poster',
+  url: string,
+  { siteId, component, componentId }: CoreEditedFiles,
+): Promise<void> {
+  const found = CoreFilepool.instance.getSrcByUrl(siteId, url, component, componentId, 0, true, true);
+  element.setAttribute(attribute, (await CoreUtils.instance.ignoreErrors(found)) || url);
+  if (element.localName === 'source') {
+    element.closest<HTMLMediaElement>('video, audio')?.load();
+  }
+}
+
+function copyAttribute(element: Element, from: string, to: string): void {
+  const value = element.getAttribute(from);
+  if (value === null) {
+    element.removeAttribute(to);
+  } else {
+    element.setAttribute(to, value);
+  }
+}
+
+function rename(container: HTMLElement, from: string, to: string): void {
+  for (const element of container.querySelectorAll(from)) {
+    if (!element.attributes.length) {
+      const renamed = inertDocument.createElement(to);
+      renamed.append(...element.childNodes);
+      element.replaceWith(renamed);
+    }
+  }
+}

@@ -1,0 +1,197 @@
+import { signal } from '@angular/core';
+import type { SQLiteDB } from '@/classes/sqlitedb';
+import { registerSiteSchema } from '@/services/sites/schemas';
+import { CoreSites } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
+
+/** What the user wrote in a field and has neither sent nor given up. */
+interface DraftRow {
+  /** Which field, of which item. */
+  id: string;
+  text: string;
+  /** What the field held before the user began. */
+  original: string;
+  /** The text that the user can go back to, unless that is the original. */
+  other: string | null;
+  /** In milliseconds. */
+  timemodified: number;
+}
+
+/** The field that a draft belongs to. */
+export interface CoreDraftField {
+  text(): string;
+  /** Puts a text into the field as if the user had written it. */
+  write(text: string): void;
+}
+
+const TABLE = 'editor_drafts';
+
+/** At most this much of the writing is lost when the device stops at once. */
+const SAVE_AFTER_MS = 500;
+
+registerSiteSchema({
+  name: 'CoreRichTextEditorComponent',
+  version: 1,
+  tables: [
+    {
+      name: TABLE,
+      columns: [
+        { name: 'id', type: 'TEXT', primaryKey: true },
+        { name: 'text', type: 'TEXT', notNull: true },
+        { name: 'original', type: 'TEXT', notNull: true },
+        { name: 'other', type: 'TEXT' },
+        { name: 'timemodified', type: 'INTEGER', notNull: true },
+      ],
+    },
+  ],
+});
+
+/**
+ * Keeps what is written in one field, in the database of the site, until its form is sent or given up. When the field is
+ * opened again the draft is back in it. If the field's own text has changed since, that one stays and the draft is
+ * offered.
+ */
+export class CoreTextDraft {
+  /** Another text that the user can have in the field. */
+  readonly other = signal<string | undefined>(undefined);
+  /** The key of what the user should know about the draft. */
+  readonly message = signal('');
+
+  private id?: string;
+  private original = '';
+  private timer?: ReturnType<typeof setTimeout>;
+  private db?: Promise<SQLiteDB>;
+  /** One after the other: an older text must never replace a newer one. */
+  private work: Promise<void> = Promise.resolve();
+  private readonly logger = CoreLogger.getInstance('CoreTextDraft');
+
+  constructor(
+    private readonly siteId: string,
+    private readonly field: CoreDraftField,
+  ) {}
+
+  /** The field is ready, or stands for another item now. Without an id no draft is kept. */
+  open(id: string | undefined): void {
+    this.saveNow();
+    this.id = this.siteId ? id : undefined;
+    this.restore();
+  }
+
+  /** The screen gives the field a text. Call it while the field still has the one before. */
+  begin(original: string): void {
+    this.saveNow();
+    this.original = original;
+    this.restore();
+  }
+
+  /** The user wrote something. */
+  changed(): void {
+    if (this.id) {
+      this.timer ??= setTimeout(() => this.saveNow(), SAVE_AFTER_MS);
+    }
+  }
+
+  /** For moments after which there may be no other. */
+  saveNow(): void {
+    if (this.timer === undefined) {
+      return;
+    }
+    this.forgetTimer();
+    const { id, original } = this;
+    const text = this.field.text();
+    const otherNow = this.other();
+    if (id) {
+      this.then(async (db) => {
+        // An earlier draft may have been found only after this was written.
+        const other = otherNow ?? (original === this.original ? this.other() : undefined);
+        const kept = other === original ? undefined : other;
+        if (kept === undefined && (!text || text === original)) {
+          await db.deleteRecords(TABLE, { id });
+        } else {
+          await db.insertRecord(TABLE, { id, text, original, other: kept ?? null, timemodified: Date.now() });
+        }
+      });
+    }
+  }
+
+  /** The text was sent, stored with its form, or given up. */
+  end(): void {
+    this.forgetTimer();
+    this.original = this.field.text();
+    this.tell('');
+    const { id } = this;
+    if (id) {
+      this.then(async (db) => void (await db.deleteRecords(TABLE, { id })));
+    }
+  }
+
+  /** Exchanges the text in the field for the other one. */
+  swap(): void {
+    const next = this.other();
+    if (next !== undefined) {
+      const wasDraft = this.message() === 'core.editor.draftrestored';
+      const previous = this.field.text();
+      this.tell(wasDraft ? 'core.editor.draftoffered' : 'core.editor.draftrestored', previous);
+      this.field.write(next);
+    }
+  }
+
+  private restore(): void {
+    this.tell('');
+    const { id, original } = this;
+    if (!id) {
+      return;
+    }
+    this.then(async (db) => {
+      const [row] = await db.getRecords<DraftRow>(TABLE, { id });
+      if (!row || id !== this.id || original !== this.original) {
+        return;
+      }
+      if (row.text === original) {
+        // The user had set the draft aside.
+        this.offer(row.other ?? '');
+      } else if (row.original === original && this.field.text() === original) {
+        this.tell('core.editor.draftrestored', row.other ?? original);
+        this.field.write(row.text);
+      } else {
+        this.offer(row.text);
+      }
+    });
+  }
+
+  private offer(text: string): void {
+    if (text && text !== this.field.text()) {
+      this.tell('core.editor.draftoffered', text);
+    }
+  }
+
+  private tell(message: string, other?: string): void {
+    this.message.set(message);
+    this.other.set(other);
+  }
+
+  private forgetTimer(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+
+  private then(job: (db: SQLiteDB) => Promise<void>): void {
+    this.work = this.work.then(async () => {
+      try {
+        await job(await (this.db ??= siteDb(this.siteId)));
+      } catch (error) {
+        this.db = undefined;
+        this.logger.error('The draft cannot be kept.', error);
+        // The user may still copy the text to a safe place.
+        this.message.set('core.editor.draftnotkept');
+      }
+    });
+  }
+}
+
+async function siteDb(siteId: string): Promise<SQLiteDB> {
+  const site = await CoreSites.instance.getSite(siteId);
+  // The site may have been opened before this code was loaded.
+  await CoreSites.instance.migrateSiteSchemas(site);
+  return site.getDb();
+}

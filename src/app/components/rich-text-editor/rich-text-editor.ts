@@ -1,0 +1,304 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { AbstractControl, ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLongPressDirective } from '@/directives/long-press';
+import type { CoreFormActionData } from '@/services/utils/dom/forms';
+import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreEditorCaret, CoreEditorCommand } from './commands';
+import { editableContent, fillArea, textOfArea, withoutTokens } from './content';
+import { CoreTextDraft } from './drafts';
+import { CoreRichTextToolbarComponent } from './toolbar';
+
+/**
+ * A field for formatted text. The text lives in the control of the screen, as HTML with the plain addresses of all
+ * files.
+ */
+@Component({
+  selector: 'core-rich-text-editor',
+  imports: [CoreLongPressDirective, CoreRichTextToolbarComponent, IonIcon, TranslatePipe],
+  templateUrl: './rich-text-editor.html',
+  styleUrl: './rich-text-editor.css',
+  host: {
+    '(click)': 'focusOnTap($event)',
+    '(focusout)': 'leave($event)',
+    '(document:selectionchange)': 'updateToolbarStyles()',
+    '(document:visibilitychange)': 'draft.saveNow()',
+    '(window:pagehide)': 'draft.saveNow()',
+  },
+  // Screens may also name the field of their form on the element.
+  providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: CoreRichTextEditorComponent, multi: true }],
+})
+export class CoreRichTextEditorComponent implements ControlValueAccessor {
+  /** Holds the text. */
+  readonly control = input<AbstractControl | null>();
+  readonly placeholder = input<string>('');
+  readonly name = input<string>();
+  /** What the edited item belongs to. */
+  readonly component = input<string>();
+  readonly componentId = input<string | number>();
+  /** Whether what is written is kept on the device until the form is sent or given up. */
+  readonly autoSave = input<boolean | string>(true);
+
+  // Which draft belongs to the field.
+  readonly contextLevel = input<string>();
+  readonly contextInstanceId = input<string | number>();
+  readonly elementId = input<string>();
+  readonly draftExtraParams = input<Readonly<Record<string, unknown>> | null>();
+
+  /** The new text, each time the user changes it. */
+  readonly contentChanged = output<string>();
+
+  protected readonly id = `core-rich-text-editor-${CoreUtils.instance.getUniqueId('CoreRichTextEditorComponent')}`;
+  protected readonly ready = signal(false);
+  protected readonly rteEnabled = signal(false);
+  protected readonly toolbarHidden = signal(true);
+  protected readonly toolbarStyles = signal<Record<string, boolean>>({});
+  protected readonly text = signal('');
+  /** The element that names the field on the screen around it. */
+  protected readonly labelId = signal<string | null>(null);
+
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  protected readonly draft = new CoreTextDraft(this.siteId, {
+    text: () => this.text(),
+    write: (text) => this.write(text),
+  });
+  protected readonly infoMessage = this.draft.message;
+  private readonly draftId = computed(() => {
+    const field = this.elementId();
+    if (!field || !CoreUtils.instance.isTrueOrOne(this.autoSave())) {
+      return undefined;
+    }
+    const extra = Object.entries(this.draftExtraParams() ?? {}).sort(([a], [b]) => (a < b ? -1 : 1));
+    const item = [this.component(), this.componentId(), this.contextLevel(), this.contextInstanceId(), field];
+    return JSON.stringify([
+      ...item.map((part) => String(part ?? '')),
+      extra.map(([name, value]) => [name, `${value}`]),
+    ]);
+  });
+
+  /** A text that did not come from the editable area, and so has to get into it. */
+  private readonly given = signal({ text: '' });
+  private readonly editor = viewChild<ElementRef<HTMLElement>>('editor');
+  private readonly textarea = viewChild<ElementRef<HTMLTextAreaElement>>('textarea');
+  private caret?: CoreEditorCaret;
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+  private changeForm?: (text: string) => void;
+  private touchForm?: () => void;
+
+  constructor() {
+    void this.readSetting();
+
+    effect((onCleanup) => {
+      const control = this.control();
+      if (control) {
+        untracked(() => this.writeValue(control.value));
+        const changes = control.valueChanges.subscribe((value: unknown) => this.writeValue(value));
+        onCleanup(() => changes.unsubscribe());
+      }
+    });
+    effect(() => {
+      const id = this.draftId();
+      untracked(() => this.draft.open(id));
+    });
+    effect(() => {
+      const area = this.editor()?.nativeElement;
+      const { text } = this.given();
+      this.caret = area && new CoreEditorCaret(area);
+      if (area) {
+        untracked(() => this.fill(area, text));
+      }
+    });
+
+    const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form }) => {
+      if (form?.contains(this.element)) {
+        this.draft.end();
+      }
+    });
+    inject(DestroyRef).onDestroy(() => {
+      forms.off();
+      this.draft.saveNow();
+    });
+    afterNextRender(() => this.findLabel());
+  }
+
+  // The screen's side
+
+  /** Empties the field. */
+  clearText(): void {
+    this.write('');
+  }
+
+  writeValue(value: unknown): void {
+    const text = typeof value === 'string' ? value : '';
+    if (text !== this.text()) {
+      this.draft.begin(text);
+      this.show(text);
+    }
+  }
+
+  registerOnChange(change: (text: string) => void): void {
+    this.changeForm = change;
+  }
+
+  registerOnTouched(touch: () => void): void {
+    this.touchForm = touch;
+  }
+
+  // The user's side
+
+  protected onChange(): void {
+    const area = this.editor()?.nativeElement;
+    const text = area ? textOfArea(area) : withoutTokens(this.textarea()?.nativeElement.value ?? '');
+    if (text !== this.text()) {
+      this.text.set(text);
+      this.tell(text);
+    }
+    this.updateToolbarStyles();
+  }
+
+  protected paste(event: ClipboardEvent): void {
+    const html = event.clipboardData?.getData('text/html');
+    if (!html) {
+      return;
+    }
+    event.preventDefault();
+    const holder = document.createElement('div');
+    const content = editableContent(html);
+    // Sizes and colours of the page that the text was copied from. On this one's site they may be unreadable.
+    content.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
+    holder.append(content);
+    this.caret?.run('insertHTML', holder.innerHTML);
+  }
+
+  protected buttonAction({ command, element }: CoreEditorCommand): void {
+    this.caret?.run(command, command === 'formatBlock' ? `<${element}>` : undefined);
+    this.updateToolbarStyles();
+  }
+
+  protected async scanQR(): Promise<void> {
+    const text = await CoreUtils.instance.scanQR();
+    if (text) {
+      this.caret?.run('insertText', text);
+    }
+  }
+
+  /** Goes over to the source of the text, or back. */
+  protected toggleEditor(): void {
+    this.given.set({ text: this.text() });
+    this.rteEnabled.update((enabled) => !enabled);
+    afterNextRender(() => this.focusRTE(), { injector: this.injector });
+  }
+
+  protected showToolbar(): void {
+    this.toolbarHidden.set(false);
+  }
+
+  protected hideToolbar(): void {
+    this.toolbarHidden.set(true);
+  }
+
+  protected enterArea(): void {
+    this.showToolbar();
+    const area = this.editor()?.nativeElement;
+    document.execCommand('defaultParagraphSeparator', false, 'p');
+    document.execCommand('styleWithCSS', false, 'false');
+    if (area && !area.hasChildNodes()) {
+      // Otherwise the first line would be the only one without a paragraph.
+      const paragraph = document.createElement('p');
+      paragraph.append(document.createElement('br'));
+      area.append(paragraph);
+      getSelection()?.setPosition(paragraph, 0);
+    }
+  }
+
+  protected leave(event: FocusEvent): void {
+    if (!this.element.contains(event.relatedTarget as Node | null)) {
+      this.hideToolbar();
+      this.control()?.markAsTouched();
+      this.touchForm?.();
+    }
+  }
+
+  protected updateToolbarStyles(): void {
+    if (this.caret?.remember()) {
+      this.toolbarStyles.set(this.caret.styles());
+    }
+  }
+
+  /** The whole box is the field, also where it has no text. */
+  protected focusOnTap({ target }: Event): void {
+    if (!(target as Element).closest('.core-rte-editor, .core-textarea, button')) {
+      this.focusRTE();
+    }
+  }
+
+  protected focusRTE(): void {
+    if (this.caret) {
+      this.caret.restore();
+    } else {
+      this.textarea()?.nativeElement.focus();
+    }
+  }
+
+  private async readSetting(): Promise<void> {
+    this.rteEnabled.set(await CoreDomUtils.instance.isRichTextEditorEnabled());
+    this.ready.set(true);
+  }
+
+  private write(text: string): void {
+    this.show(text);
+    this.tell(text);
+  }
+
+  private show(text: string): void {
+    this.text.set(text);
+    this.given.set({ text });
+  }
+
+  private fill(area: HTMLElement, text: string): void {
+    fillArea(area, text, { siteId: this.siteId, component: this.component(), componentId: this.componentId() });
+    if (document.activeElement === area) {
+      getSelection()?.selectAllChildren(area);
+      getSelection()?.collapseToEnd();
+    }
+  }
+
+  private tell(text: string): void {
+    const control = this.control();
+    if (control) {
+      control.setValue(text);
+      control.markAsDirty();
+    } else {
+      this.changeForm?.(text);
+    }
+    this.contentChanged.emit(text);
+    this.draft.changed();
+  }
+
+  /** Many screens have the name of the field above it, not in it. */
+  private findLabel(): void {
+    const label = this.element.closest('ion-item')?.querySelector('ion-label');
+    if (label?.textContent.trim()) {
+      label.id ||= `${this.id}-label`;
+      this.labelId.set(label.id);
+    }
+  }
+}
