@@ -11,6 +11,9 @@ export interface CoreEditorCommand {
   readonly element?: string;
 }
 
+const UNORDERED = 'insertUnorderedList';
+const ORDERED = 'insertOrderedList';
+
 export const EDITOR_COMMANDS: readonly CoreEditorCommand[] = [
   { icon: 'fa-bold', title: 'core.editor.bold', command: 'bold', element: 'strong' },
   { icon: 'fa-italic', title: 'core.editor.italic', command: 'italic', element: 'em' },
@@ -20,8 +23,8 @@ export const EDITOR_COMMANDS: readonly CoreEditorCommand[] = [
   { icon: 'fa-header', level: 3, title: 'core.editor.h3', command: 'formatBlock', element: 'h3' },
   { icon: 'fa-header', level: 4, title: 'core.editor.h4', command: 'formatBlock', element: 'h4' },
   { icon: 'fa-header', level: 5, title: 'core.editor.h5', command: 'formatBlock', element: 'h5' },
-  { icon: 'fa-list-ul', title: 'core.editor.unorderedlist', command: 'insertUnorderedList', element: 'ul' },
-  { icon: 'fa-list-ol', title: 'core.editor.orderedlist', command: 'insertOrderedList', element: 'ol' },
+  { icon: 'fa-list-ul', title: 'core.editor.unorderedlist', command: UNORDERED, element: 'ul' },
+  { icon: 'fa-list-ol', title: 'core.editor.orderedlist', command: ORDERED, element: 'ol' },
   { icon: 'fa-eraser', title: 'core.editor.clear', command: 'removeFormat' },
 ];
 
@@ -62,8 +65,32 @@ export class CoreEditorCaret {
     }
   }
 
-  /** Runs a command on the selected text. The area then tells of the change as if it was typed. */
-  run(command: string, value?: string): void {
+  /** Formats the selected text. The area then tells of the change as if it was typed. */
+  format({ command, element }: CoreEditorCommand): void {
+    this.restore();
+    const list = this.closest('ul, ol');
+    if (command === 'formatBlock') {
+      // The browser would put the whole list into the heading.
+      if (list) {
+        document.execCommand(list.localName === 'ul' ? UNORDERED : ORDERED);
+      }
+      document.execCommand(command, false, `<${element}>`);
+    } else if (command === UNORDERED || command === ORDERED) {
+      // Nor does a list belong into a paragraph.
+      if (!list) {
+        document.execCommand('formatBlock', false, '<div>');
+      }
+      document.execCommand(command);
+      if (list && !this.closest('ul, ol')) {
+        document.execCommand('formatBlock', false, '<p>');
+      }
+    } else {
+      document.execCommand(command);
+    }
+  }
+
+  /** Puts something in the place of the selected text. */
+  insert(command: 'insertHTML' | 'insertText', value: string): void {
     this.restore();
     document.execCommand(command, false, value);
   }
@@ -76,13 +103,17 @@ export class CoreEditorCaret {
       if (!name) {
         continue;
       }
-      const found = element?.closest(SAME_STYLE[name] ?? name);
-      const inside = !!found && found !== this.area && this.area.contains(found);
       // Only the browser knows which style the next letter gets.
       const isNextStyle = ['strong', 'em', 'u', 'strike'].includes(name) && !element?.closest(STYLED_BY_ITSELF);
-      styles[name] = isNextStyle ? document.queryCommandState(command) : inside;
+      styles[name] = isNextStyle ? document.queryCommandState(command) : !!this.closest(SAME_STYLE[name] ?? name);
     }
     return styles;
+  }
+
+  private closest(selector: string): Element | undefined {
+    this.remember();
+    const found = this.element()?.closest(selector);
+    return found && found !== this.area && this.area.contains(found) ? found : undefined;
   }
 
   private element(): Element | undefined {

@@ -104,7 +104,8 @@ function withFilesSetAside(content: DocumentFragment): SiteFile[] {
       const url = element.getAttribute(attribute) ?? '';
       if (CoreUrlUtils.instance.isHttpURL(url) && CoreUrlUtils.instance.isDownloadableUrl(url)) {
         element.setAttribute(ORIGINAL + attribute, url);
-        element.removeAttribute(attribute);
+        // Not removed: the attributes of the text keep their order.
+        element.setAttribute(attribute, '');
         files.push({ element, attribute, url });
       }
     }

@@ -185,18 +185,18 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     // Sizes and colours of the page that the text was copied from. On this one's site they may be unreadable.
     content.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
     holder.append(content);
-    this.caret?.run('insertHTML', holder.innerHTML);
+    this.caret?.insert('insertHTML', holder.innerHTML);
   }
 
-  protected buttonAction({ command, element }: CoreEditorCommand): void {
-    this.caret?.run(command, command === 'formatBlock' ? `<${element}>` : undefined);
+  protected buttonAction(command: CoreEditorCommand): void {
+    this.caret?.format(command);
     this.updateToolbarStyles();
   }
 
   protected async scanQR(): Promise<void> {
     const text = await CoreUtils.instance.scanQR();
     if (text) {
-      this.caret?.run('insertText', text);
+      this.caret?.insert('insertText', text);
     }
   }
 

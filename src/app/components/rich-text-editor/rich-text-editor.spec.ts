@@ -1,0 +1,283 @@
+import { Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormControl } from '@angular/forms';
+import { CoreConfig, CoreSites } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
+import { restartClient, setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { HOSTILE_HTML } from '@testing/hostile-html';
+import { signIn } from '@testing/signed-in';
+import { CoreRichTextEditorComponent } from './rich-text-editor';
+
+@Component({
+  imports: [CoreRichTextEditorComponent],
+  template: `
+    <form>
+      <core-rich-text-editor
+        [control]="control"
+        placeholder="Your message"
+        name="message"
+        [autoSave]="autoSave()"
+        contextLevel="module"
+        [contextInstanceId]="7"
+        elementId="message"
+        [draftExtraParams]="{ reply: reply() }"
+        (contentChanged)="changes.push($event)"
+      />
+    </form>
+  `,
+})
+class Screen {
+  control = new FormControl('');
+  readonly autoSave = signal(false);
+  readonly reply = signal(1);
+  readonly changes: string[] = [];
+}
+
+describe('Rich text editor', () => {
+  setUpClient();
+
+  let screen: ComponentFixture<Screen>;
+
+  afterEach(() => screen.nativeElement.remove());
+
+  async function open(text = '', inputs: { autoSave?: boolean; reply?: number } = {}): Promise<Screen> {
+    screen = TestBed.createComponent(Screen);
+    document.body.append(screen.nativeElement);
+    const { componentInstance } = screen;
+    componentInstance.control.setValue(text);
+    componentInstance.autoSave.set(inputs.autoSave ?? false);
+    componentInstance.reply.set(inputs.reply ?? 1);
+    await eventually(() => expect(area() ?? source()).toBeTruthy());
+    await screen.whenStable();
+    return componentInstance;
+  }
+
+  const find = <E extends HTMLElement>(selector: string) => screen.nativeElement.querySelector(selector) as E;
+  const area = () => find('.core-rte-editor');
+  const source = () => find<HTMLTextAreaElement>('.core-textarea');
+  const button = (name: string) => find<HTMLButtonElement>(`[aria-label="${name}"]`);
+  const info = () => find('.core-rte-info-message')?.textContent.trim() ?? '';
+
+  /** Like a mouse: the focus moves unless the press is prevented. */
+  async function press(target: HTMLElement): Promise<void> {
+    if (target.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))) {
+      target.focus();
+    }
+    target.click();
+    await screen.whenStable();
+  }
+
+  async function type(text: string): Promise<void> {
+    (area() ?? source()).focus();
+    document.execCommand('insertText', false, text);
+    await screen.whenStable();
+  }
+
+  function select(element: Node): void {
+    area().focus();
+    getSelection()!.selectAllChildren(element);
+  }
+
+  it('gives what is typed to the control and to the screen', async () => {
+    const { control, changes } = await open();
+    await type('Hello');
+    expect(control.value).toBe('<p>Hello</p>');
+    expect(control.dirty).toBe(true);
+    expect(changes.at(-1)).toBe('<p>Hello</p>');
+
+    document.execCommand('selectAll');
+    document.execCommand('delete');
+    expect(control.value).toBe('');
+    await screen.whenStable();
+    expect(getComputedStyle(area(), '::before').content).toBe('"Your message"');
+  });
+
+  it('shows what the screen sets, without calling that a change', async () => {
+    const { control, changes } = await open('<p>old</p>');
+    control.setValue('<b>From the outbox</b>');
+    await screen.whenStable();
+    expect(area().innerHTML).toBe('<b>From the outbox</b>');
+    expect([control.value, changes]).toEqual(['<b>From the outbox</b>', []]);
+  });
+
+  it('formats the selected text with its buttons, which leave the selection alone', async () => {
+    const { control } = await open('<p>high tide</p>');
+    select(area().firstChild!);
+    await press(button('Bold'));
+    expect(control.value).toBe('<p><strong>high tide</strong></p>');
+    expect(button('Bold').getAttribute('aria-pressed')).toBe('true');
+    expect([document.activeElement, String(getSelection())]).toEqual([area(), 'high tide']);
+
+    await press(button('Large heading'));
+    expect(control.value).toContain('<h3>');
+    await press(button('Bold'));
+    await press(button('Bulleted list'));
+    expect(control.value).toBe('<ul><li>high tide</li></ul>');
+    expect(button('Bulleted list').getAttribute('aria-pressed')).toBe('true');
+    await press(button('Paragraph'));
+    expect(control.value).toBe('<p>high tide</p>');
+  });
+
+  it('formats after the keyboard went through the buttons', async () => {
+    const { control } = await open('<p>tide</p>');
+    select(area().firstChild!);
+    await screen.whenStable();
+    button('Bold').focus();
+    button('Bold').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
+    expect(document.activeElement).toBe(button('Italic'));
+    button('Italic').click();
+    expect(control.value).toBe('<p><em>tide</em></p>');
+  });
+
+  it('opens with the source of the text when the user wants that, and can change over', async () => {
+    await CoreConfig.instance.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 0);
+    const { control } = await open('<p>one</p>');
+    expect([source().value, source().name, source().placeholder]).toEqual(['<p>one</p>', 'message', 'Your message']);
+    expect(button('Bold').disabled).toBe(true);
+
+    source().select();
+    await type('<h3>two</h3>');
+    await press(button('Edit as HTML'));
+    expect(area().innerHTML).toBe('<h3>two</h3>');
+    expect(document.activeElement).toBe(area());
+    await press(button('Edit as HTML'));
+    expect([source().value, control.value]).toEqual(['<h3>two</h3>', '<h3>two</h3>']);
+  });
+
+  it('runs nothing of a text that somebody else wrote', async () => {
+    const hacked = vi.fn();
+    Object.assign(window, { hacked });
+    await open(HOSTILE_HTML.map(([, html]) => html).join('') + '<p>safe</p>');
+    await type('x');
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(hacked).not.toHaveBeenCalled();
+    expect(area().textContent).toContain('safe');
+  });
+
+  it('leaves a frame the rights that its author gave it', async () => {
+    const { control } = await open('<iframe src="https://video.example/1" allow="camera"></iframe><p>a</p>');
+    expect(area().querySelector('iframe')?.getAttribute('sandbox')).toBeTruthy();
+    select(area().lastChild!);
+    await type('b');
+    expect(control.value).toBe('<iframe src="https://video.example/1" allow="camera"></iframe><p>b</p>');
+  });
+
+  describe('on a site', () => {
+    let demo: DemoSite;
+
+    beforeEach(async () => {
+      demo = demoSite();
+      await signIn(demo);
+    });
+
+    it('shows files of the site, and keeps every token out of the text', async () => {
+      const file = `${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/harbour.jpg`;
+      const token = CoreSites.instance.getCurrentSite()!.token!;
+      const text = `<p><img src="${file}" alt="Harbour"></p><p>a</p>`;
+      const { control } = await open(text);
+      await eventually(() => expect(area().querySelector('img')?.getAttribute('src')).toBeTruthy());
+      expect(area().querySelector('img')?.getAttribute('src')).not.toBe(file);
+
+      select(area().lastChild!);
+      await type('b');
+      expect(control.value).toBe(text.replace('<p>a</p>', '<p>b</p>'));
+
+      const clipboardData = new DataTransfer();
+      clipboardData.setData(
+        'text/html',
+        `<img src="${file}?token=${token}&amp;offline=1"><a href="${demo.url}/tokenpluginfile.php/k3y/1/a.pdf">x</a>`,
+      );
+      area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+      expect(control.value).toContain(`src="${file}"`);
+      expect(control.value).toContain(`href="${demo.url}/pluginfile.php/1/a.pdf"`);
+      expect(control.value).not.toContain(token);
+    });
+
+    /** The screen goes away at once, as when the app is closed. */
+    async function closeAndOpen(text = '', inputs: { reply?: number } = {}): Promise<Screen> {
+      screen.destroy();
+      return open(text, { autoSave: true, ...inputs });
+    }
+
+    it('keeps what was written until the form is sent or given up', async () => {
+      await open('', { autoSave: true });
+      await type('Forty lugworms');
+      const { control, changes } = await closeAndOpen();
+      await eventually(() => expect(control.value).toBe('<p>Forty lugworms</p>'));
+      await screen.whenStable();
+      expect([area().innerHTML, changes]).toEqual(['<p>Forty lugworms</p>', ['<p>Forty lugworms</p>']]);
+      expect(info()).toContain('wrote before');
+
+      CoreEvents.trigger(CoreEvents.FORM_ACTION, { action: 'submit', form: document.createElement('form') });
+      const again = await closeAndOpen();
+      await eventually(() => expect(again.control.value).toBe('<p>Forty lugworms</p>'));
+
+      CoreEvents.trigger(CoreEvents.FORM_ACTION, { action: 'submit', form: find('form'), online: false });
+      const fresh = await closeAndOpen();
+      await settled();
+      expect([fresh.control.value, info()]).toEqual(['', '']);
+    });
+
+    it('keeps it when the device stops without a word', async () => {
+      const db = CoreSites.instance.getCurrentSite()!.getDb();
+      await open('', { autoSave: true });
+      await type('Forty');
+      await eventually(async () => expect(await db.getAllRecords('editor_drafts')).toHaveLength(1));
+      screen.nativeElement.remove();
+      await restartClient();
+      await CoreSites.instance.restoreSession();
+      const { control } = await open('', { autoSave: true });
+      await eventually(() => expect(control.value).toBe('<p>Forty</p>'));
+    });
+
+    it('belongs to one item only', async () => {
+      await open('', { autoSave: true });
+      await type('Forty');
+      const { control } = await closeAndOpen('', { reply: 2 });
+      await settled();
+      expect(control.value).toBe('');
+    });
+
+    it('never puts a draft over a newer text, nor drops it', async () => {
+      await open('<p>first</p>', { autoSave: true });
+      select(area().firstChild!);
+      await type('mine');
+      const { control } = await closeAndOpen('<p>second, by another teacher</p>');
+      await eventually(() => expect(info()).toContain('another text'));
+      expect(control.value).toBe('<p>second, by another teacher</p>');
+
+      select(area().firstChild!);
+      await type('third');
+      await press(find('.core-rte-info-message button'));
+      expect(control.value).toBe('<p>mine</p>');
+      await press(find('.core-rte-info-message button'));
+      expect(control.value).toBe('<p>third</p>');
+
+      const later = await closeAndOpen('<p>second, by another teacher</p>');
+      await eventually(() => expect(later.control.value).toBe('<p>third</p>'));
+      await screen.whenStable();
+      await press(find('.core-rte-info-message button'));
+      expect(later.control.value).toBe('<p>mine</p>');
+    });
+
+    it('offers what was written while the screen still loaded its text', async () => {
+      const { control } = await open('', { autoSave: true });
+      await type('early');
+      control.setValue('<p>loaded</p>');
+      await eventually(() => expect(info()).toContain('another text'));
+      expect(control.value).toBe('<p>loaded</p>');
+    });
+
+    /** A draft would be back by now. */
+    async function settled(): Promise<void> {
+      const db = CoreSites.instance.getCurrentSite()!.getDb();
+      for (let i = 0; i < 5; i++) {
+        await db.getAllRecords('editor_drafts');
+      }
+      await screen.whenStable();
+    }
+  });
+});
