@@ -51,5 +51,8 @@ export class CoreSearchHistoryProvider {
 export class CoreSearchHistory extends makeSingleton(CoreSearchHistoryProvider) {}
 
 async function siteDb(siteId?: string): Promise<SQLiteDB> {
-  return (await CoreSites.instance.getSite(siteId)).getDb();
+  const site = await CoreSites.instance.getSite(siteId);
+  // The site may have been opened before this code was loaded.
+  await CoreSites.instance.migrateSiteSchemas(site);
+  return site.getDb();
 }

@@ -1,6 +1,7 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl } from '@angular/forms';
+import { siteSchemas } from '@/services/sites/schemas';
 import { CoreConfig, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -112,12 +113,13 @@ describe('Rich text editor', () => {
     expect([document.activeElement, String(getSelection())]).toEqual([area(), 'high tide']);
 
     await press(button('Large heading'));
-    expect(control.value).toContain('<h3>');
-    await press(button('Bold'));
+    expect(control.value).toBe('<h3><strong>high tide</strong></h3>');
     await press(button('Bulleted list'));
-    expect(control.value).toBe('<ul><li>high tide</li></ul>');
+    expect(control.value).toBe('<ul><li><strong>high tide</strong></li></ul>');
     expect(button('Bulleted list').getAttribute('aria-pressed')).toBe('true');
     await press(button('Paragraph'));
+    expect(control.value).toBe('<p><strong>high tide</strong></p>');
+    await press(button('Clear formatting'));
     expect(control.value).toBe('<p>high tide</p>');
   });
 
@@ -170,7 +172,12 @@ describe('Rich text editor', () => {
 
     beforeEach(async () => {
       demo = demoSite();
+      // In the app this code is loaded later than the site.
+      const name = 'CoreRichTextEditorComponent';
+      const schema = siteSchemas.get(name)!;
+      siteSchemas.delete(name);
       await signIn(demo);
+      siteSchemas.set(name, schema);
     });
 
     it('shows files of the site, and keeps every token out of the text', async () => {

@@ -1,10 +1,10 @@
 import { Component } from '@angular/core';
-import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { FormControl } from '@angular/forms';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreUserProfileField } from '../services/profile-field';
 import { ProfileFieldBase } from './profile-field-base';
@@ -16,10 +16,9 @@ import { ProfileFieldBase } from './profile-field-base';
     CoreFormatTextDirective,
     CoreInputErrorsComponent,
     CoreMarkRequiredComponent,
+    CoreRichTextEditorComponent,
     IonItem,
     IonLabel,
-    IonTextarea,
-    ReactiveFormsModule,
   ],
   styleUrl: './profile-field.css',
   template: `
@@ -37,9 +36,20 @@ import { ProfileFieldBase } from './profile-field-base';
       </ion-item>
     } @else if (mode() === 'edit') {
       <ion-item>
-        <ion-textarea [formControl]="control" labelPlacement="stacked" [autoGrow]="true" [placeholder]="field()?.name">
-          <span slot="label" [core-mark-required]="required()">{{ field()?.name }}</span>
-        </ion-textarea>
+        <div class="rich-text">
+          <ion-label>
+            <span [core-mark-required]="required()">{{ field()?.name }}</span>
+          </ion-label>
+          <core-rich-text-editor
+            [control]="control"
+            [placeholder]="field()?.name ?? ''"
+            [name]="modelName()"
+            [autoSave]="true"
+            [contextLevel]="contextLevel()"
+            [contextInstanceId]="contextInstanceId()"
+            [elementId]="'profile_field_' + field()?.shortname"
+          />
+        </div>
       </ion-item>
       <core-input-errors [control]="control" />
     }
