@@ -54,6 +54,13 @@ describe('periodic jobs', () => {
     expect(runs.filter((name) => name === 'hourly')).toHaveLength(2);
   });
 
+  it('wait for a month when they run once a month', async () => {
+    CoreCron.instance.register(job('monthly', { getInterval: () => 30 * 24 * 60 * MINUTE }));
+    await pass(0);
+    await pass(60);
+    expect(runs).toEqual(['monthly']);
+  });
+
   it('keep their interval over a restart, also when the clock had been ahead', async () => {
     CoreCron.instance.register(job('kept'));
     await pass(0);

@@ -63,6 +63,8 @@ export class CoreCronDelegate {
   static readonly MIN_INTERVAL = 300000;
   /** Longest time that one run holds back the others. */
   static readonly MAX_TIME_PROCESS = 120000;
+  /** The longest time of a browser's timer; it takes a longer one for none at all. */
+  protected static readonly MAX_DELAY = 2 ** 31 - 1;
 
   protected readonly logger = CoreLogger.getInstance('CoreCronDelegate');
   protected readonly jobs = new Map<string, CronJob>();
@@ -219,7 +221,7 @@ export class CoreCronDelegate {
         job.next = undefined;
         void ignoreErrors(this.checkAndExecuteHandler(name));
       },
-      Math.max(0, time),
+      Math.min(Math.max(0, time), CoreCronDelegate.MAX_DELAY),
     );
   }
 
