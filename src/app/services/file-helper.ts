@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { translatedError } from '@/classes/translated-error';
 import type { DeviceEntry } from '@/device/file';
 import type { DeviceTransferProgress } from '@/device/file-transfer';
 import {
@@ -292,10 +293,6 @@ export class CoreFileHelperProvider {
       { cssClass: 'core-modal-force-on-top' },
     );
   }
-}
-
-function translatedError(key: string): CoreError {
-  return new CoreError(Translate.instance.instant(key));
 }
 
 function optionsOf(file?: CoreWSFileRecord): Pick<CoreWSFileRecord, 'isexternalfile' | 'repositorytype'> {

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
 import { CoreApp } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { NativeHttp, Platform } from '@/singletons/platform';
@@ -7,7 +8,6 @@ import { performAjax } from './ws/ajax';
 import { sendHTTPRequest } from './ws/http';
 import { CoreWSOngoingCalls } from './ws/ongoing-calls';
 import { CoreWSRemoteFiles } from './ws/remote-files';
-import { translatedError } from './ws/reply';
 import { CoreWSRest } from './ws/rest';
 import { requestTimeout } from './ws/timeout';
 import { CoreWSTransfers } from './ws/transfers';

@@ -1,8 +1,8 @@
 import type { CoreSite } from '@/classes/site';
 import { CoreTextUtils, CoreUrlUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { Translate } from '@/singletons/platform';
 import { CoreAjaxWSError, CoreError, CoreWSError, CoreWSErrorSource } from '../errors';
+import { translatedError } from '../translated-error';
 import type { CoreSiteLocalMobileCheck, CoreSitePublicConfigRecord } from './types';
 
 /** What the extension plugin answers. */
@@ -20,10 +20,6 @@ const pluginErrors = new Map([
 ]);
 /** The extension is switched off, but the standard service works. */
 const EXTENSION_DISABLED = 3;
-
-function translatedError(key: string): CoreError {
-  return new CoreError(Translate.instance.instant(key));
-}
 
 /** What a site says about itself before anyone has signed in. */
 export class CoreSiteChecks {

@@ -3,8 +3,7 @@ import type { CoreWSCallPreSets } from '@/services/ws/types';
 import { CoreTextUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import type { CoreLogger } from '@/singletons/logger';
-import { Translate } from '@/singletons/platform';
-import { CoreError } from '../errors';
+import { translatedError } from '../translated-error';
 import type { CoreSiteRequestPreSets } from './types';
 
 /** The function of a site that runs several others in one request. */
@@ -99,9 +98,9 @@ export class CoreSiteRequestQueue {
   }
 
   protected settle(requests: CoreSiteQueuedRequest[], { responses }: BatchReply): void {
-    // An empty list too: calls sent again because of it would be sent without end.
-    if (!Array.isArray(responses) || !responses.length) {
-      throw invalidResponse();
+    // A list without any answer too: calls sent again because of it would be sent without end.
+    if (!Array.isArray(responses) || !responses.some(Boolean)) {
+      throw translatedError('core.errorinvalidresponse');
     }
     requests.forEach((request, index) => {
       const response = responses[index];
@@ -136,11 +135,7 @@ async function parseAnswer(data: string | undefined, preSets: CoreSiteRequestPre
   try {
     answer = data ? JSON.parse(data) : {};
   } catch {
-    throw invalidResponse();
+    throw translatedError('core.errorinvalidresponse');
   }
   return preSets.responseExpected === false && (answer === null || answer === '') ? {} : answer;
-}
-
-function invalidResponse(): CoreError {
-  return new CoreError(Translate.instance.instant('core.errorinvalidresponse'));
 }

@@ -4,7 +4,8 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import type { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
-import { CoreError, CoreWSError, CoreWSErrorSource } from '../errors';
+import { CoreWSError, CoreWSErrorSource } from '../errors';
+import { translatedError } from '../translated-error';
 import type { CoreSiteCache } from './cache';
 import type { CoreSiteCall, CoreSiteRequestQueue } from './queue';
 import type { CoreSiteRequestPreSets } from './types';
@@ -60,7 +61,7 @@ export class CoreSiteRequests {
     const initialToken = this.site.token ?? '';
     if (this.site.isOfflineDisabled()) {
       if (!CoreApp.instance.isOnline()) {
-        throw new CoreError(translate('core.errorofflinedisabled'));
+        throw translatedError('core.errorofflinedisabled');
       }
       preSets.getFromCache = false;
       preSets.saveToCache = false;
@@ -100,7 +101,7 @@ export class CoreSiteRequests {
       return compatible;
     }
     this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-    throw new CoreError(translate('core.wsfunctionnotavailable'));
+    throw translatedError('core.wsfunctionnotavailable');
   }
 
   protected prepareCall(method: string, args: object, preSets: CoreSiteRequestPreSets): CoreSiteCall {
@@ -115,7 +116,7 @@ export class CoreSiteRequests {
     };
     const data = CoreWS.instance.convertValuesToString({ ...args, ...settings }, cleanUnicode);
     if (!data) {
-      throw new CoreError(translate('core.unicodenotsupportedcleanerror'));
+      throw translatedError('core.unicodenotsupportedcleanerror');
     }
 
     return {
@@ -149,7 +150,7 @@ export class CoreSiteRequests {
 
   protected async askSite(call: CoreSiteCall, run: RequestRun): Promise<unknown> {
     if (call.preSets.forceOffline) {
-      throw new CoreError(translate('core.cannotconnect', { $a: MINIMUM_TAVLIN_VERSION }));
+      throw translatedError('core.cannotconnect', { $a: MINIMUM_TAVLIN_VERSION });
     }
     let answer: unknown;
     try {
@@ -175,7 +176,7 @@ export class CoreSiteRequests {
     const siteId = this.site.id;
 
     if (isExpiredTokenError(error)) {
-      if (this.site.token !== run.initialToken && !run.retrying) {
+      if ((this.site.token ?? '') !== run.initialToken && !run.retrying) {
         // The user signed in again while the call was on its way.
         return this.retry(run);
       }

@@ -1,6 +1,6 @@
-import { CoreError } from '@/classes/errors';
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { translatedError } from '@/classes/translated-error';
 import type { DeviceTransferProgress } from '@/device/file-transfer';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
@@ -8,7 +8,6 @@ import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { concatenatePaths } from '@/singletons/paths';
-import { Translate } from '@/singletons/platform';
 import { CoreFilepoolPackageRecord, PACKAGES_TABLE_NAME } from './database';
 import { FilepoolDownloads } from './downloads';
 import { fixComponentId, getPackageId } from './ids';
@@ -43,7 +42,7 @@ export function packageFilePath(dirPath: string, file: CoreWSFileRecord): string
   const folders = (file.filepath ?? '').split('/').filter((name) => name && name !== '.');
   const filename = file.filename ?? '';
   if (folders.includes('..') || ['', '.', '..'].includes(filename) || /[/\\]/.test(filename + folders.join(''))) {
-    throw new CoreError(Translate.instance.instant('core.errordownloading'));
+    throw translatedError('core.errordownloading');
   }
   return concatenatePaths(dirPath, [...folders, filename].join('/'));
 }
@@ -297,7 +296,7 @@ export class FilepoolPackages {
           await this.fetchFile(siteId, file, prefetch, ignoreStale, component, componentId, dirPath);
         } catch (error) {
           // The queue gives no reason, and without one a failure would count as success here.
-          throw error || new CoreError(Translate.instance.instant('core.errordownloading'));
+          throw error || translatedError('core.errordownloading');
         }
       }),
     );

@@ -1,10 +1,10 @@
 import { CoreError } from '@/classes/errors';
 import type { SQLiteDB } from '@/classes/sqlitedb';
+import { translatedError } from '@/classes/translated-error';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { parseJSON } from '@/services/utils/text/json';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
-import { Translate } from '@/singletons/platform';
 import {
   APP_SCHEMA,
   CoreFilepoolComponentRef,
@@ -140,7 +140,7 @@ export class FilepoolQueue {
         return;
       }
     }
-    throw new CoreError(Translate.instance.instant('core.errordownloading'));
+    throw translatedError('core.errordownloading');
   }
 
   // These give the waiter in a record: the lock must not be held until the file is there.

@@ -1,9 +1,10 @@
 import { CoreError } from '@/classes/errors';
+import { MINIMUM_TAVLIN_VERSION } from '@/classes/site/versions';
+import { translatedError } from '@/classes/translated-error';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
-import { Translate } from '@/singletons/platform';
 import { CoreFilepoolFileOptions } from './database';
 import { FilepoolDownloads } from './downloads';
 import { FilepoolFiles, isFileOutdated, isNotFound } from './files';
@@ -217,7 +218,7 @@ export class FilepoolServing {
       return known;
     }
     if (!CoreApp.instance.isOnline()) {
-      throw new CoreError(Translate.instance.instant('core.cannotconnect'));
+      throw translatedError('core.cannotconnect', { $a: MINIMUM_TAVLIN_VERSION });
     }
     const size = await CoreWS.instance.getRemoteFileSize(withoutPreview(fileUrl));
     if (size > 0) {

@@ -1,7 +1,8 @@
 import { firstValueFrom, timeout } from 'rxjs';
-import { CoreAjaxError, CoreAjaxWSError, CoreError, CoreSiteError } from '@/classes/errors';
+import { CoreAjaxError, CoreAjaxWSError, CoreSiteError } from '@/classes/errors';
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteLocalMobileCheck, CoreSitePublicConfigRecord } from '@/classes/site/types';
+import { translatedError } from '@/classes/translated-error';
 import { CoreApp, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Http, Translate } from '@/singletons/platform';
@@ -21,10 +22,6 @@ const TOKEN_SCRIPT = '/login/token.php';
 const WEB_SERVICES_OFF = 'enablewsdescription';
 /** What sites say that have no code for it. */
 const WEB_SERVICES_OFF_TEXT = 'Web services must be enabled in Advanced features.';
-
-function translatedError(key: string): CoreError {
-  return new CoreError(Translate.instance.instant(key));
-}
 
 function translatedSiteError(key: string, params?: object): CoreSiteError {
   return new CoreSiteError({ message: Translate.instance.instant(key, params) });

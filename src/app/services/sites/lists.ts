@@ -1,6 +1,6 @@
 import type { CoreSite } from '@/classes/site';
 import type { CoreSiteInfoRecord } from '@/classes/site/types';
-import { CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
+import { CoreUrlUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { isPartOfSite } from '@/singletons/site-address';
 import type { CoreSitesStore } from './store';
@@ -68,12 +68,7 @@ export class CoreSiteLists {
     }
     // Several are several users of one site.
     const site = await this.stored.get(siteIds[0]);
-    const isRoot = isPartOfSite(site.getURL(), url) && isBare(url);
+    const isRoot = isPartOfSite(site.getURL(), url) && !/[?#]/.test(url);
     return isRoot ? { siteIds, site } : { siteIds };
   }
-}
-
-/** Whether nothing follows the path. */
-function isBare(url: string): boolean {
-  return !/[?#]/.test(CoreTextUtils.instance.removeEndingSlash(url));
 }

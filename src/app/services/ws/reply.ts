@@ -1,6 +1,6 @@
 import { CoreError, CoreWSError, CoreWSErrorSource } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
 import type { CoreLogger } from '@/singletons/logger';
-import { Translate } from '@/singletons/platform';
 import { parseJSON } from '../utils/text/json';
 import type { CoreWSReplyType } from './types';
 
@@ -73,8 +73,4 @@ function failIfErrorText(text: unknown): void {
   if (isRecord(record)) {
     failIfErrorRecord(record);
   }
-}
-
-export function translatedError(key: string, params?: object): CoreError {
-  return new CoreError(Translate.instance.instant(key, params));
 }

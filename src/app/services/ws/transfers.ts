@@ -1,4 +1,5 @@
 import { CoreCanceledError, CoreError, CoreWSError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
 import type { DeviceTransfer } from '@/device/file-transfer';
 import { CoreApp, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import type { CoreLogger } from '@/singletons/logger';
@@ -7,7 +8,7 @@ import { FileTransfer } from '@/singletons/platform';
 import { parseJSON } from '../utils/text/json';
 import { ignoreErrors } from '../utils/utils/promises';
 import type { CoreWSRemoteFiles } from './remote-files';
-import { isRecord, translatedError } from './reply';
+import { isRecord } from './reply';
 import type {
   CoreWSCallPreSets,
   CoreWSDownloadResult,

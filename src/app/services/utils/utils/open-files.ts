@@ -1,16 +1,12 @@
-import { CoreError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
 import { CoreApp, CoreFile, CoreMimetypeUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
-import { FileOpener, Translate, WebIntent } from '@/singletons/platform';
+import { FileOpener, WebIntent } from '@/singletons/platform';
 import { safeDecodeURIComponent } from '../text/uri';
 import { ignoreErrors } from './promises';
 
 const logger = CoreLogger.getInstance('CoreUtilsProvider');
-
-function translatedError(key: string): CoreError {
-  return new CoreError(Translate.instance.instant(key));
-}
 
 /** Opens a file of the device in another app. */
 export async function openFile(path: string): Promise<void> {
