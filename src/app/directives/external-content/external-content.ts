@@ -261,7 +261,7 @@ export class CoreExternalContent {
         );
       }
     } catch (error) {
-      logger.error('Error treating inline styles.', this.element, error);
+      logger.error('Error treating inline styles.', error);
     }
   }
 }

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { FrameServices } from '@/device/frame-services';
 import { CoreApp, CoreDomUtils, CoreFile } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
+import { maskSecrets } from '@/singletons/mask';
 import { concatenatePaths } from '@/singletons/paths';
 import { Platform } from '@/singletons/platform';
 import { CoreUrl } from '@/singletons/url';
@@ -116,19 +117,19 @@ export class CoreIframeUtilsProvider {
     } else if (element) {
       loadInFrame(element, address);
     } else {
-      this.logger.warn('Cannot load URL in iframe because the element was not supplied', address);
+      this.logger.warn('Cannot load URL in iframe because the element was not supplied', maskSecrets(address));
     }
   }
 
   protected resolve(url: string, element?: CoreFrameElement): string | undefined {
     const base = addressOf(element);
     if (!base) {
-      this.logger.warn('Cannot get iframe src to open relative url', url, element);
+      this.logger.warn('Cannot get iframe src to open relative url', url);
       return undefined;
     }
     const resolved = URL.parse(url, base)?.href;
     if (!resolved) {
-      this.logger.warn('Cannot get iframe dir path to open relative url', url, element);
+      this.logger.warn('Cannot get iframe dir path to open relative url', url);
     }
     return resolved;
   }
