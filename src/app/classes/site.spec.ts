@@ -97,6 +97,14 @@ describe('CoreSite', () => {
       await expect(readConfig({ getFromCache: false, emergencyCache: false })).resolves.toHaveProperty('settings');
     });
 
+    it('alone when the caller wants no network', async () => {
+      await expect(readConfig({ forceOffline: true })).rejects.toThrow('3.1');
+      await readConfig();
+      await site.invalidateWsCache();
+      await expect(readConfig({ forceOffline: true })).resolves.toHaveProperty('settings');
+      expect(await sent()).toHaveLength(1);
+    });
+
     it('with the newest answer alone when the key is unique', async () => {
       const preSets = { cacheKey: 'info', uniqueCacheKey: true, component: 'test' };
       await site.read('core_webservice_get_site_info', {}, { ...preSets });
@@ -136,6 +144,13 @@ describe('CoreSite', () => {
       expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
     });
 
+    it('a batch again that found the site overloaded', async () => {
+      await demo.control({ faults: [{ kind: 'overload', retryAfter: 1 }] });
+      await Promise.all([readConfig(), site.read('core_webservice_get_site_info')]);
+      const both = ['tool_mobile_get_config', 'core_webservice_get_site_info'];
+      expect(await sent()).toEqual([both, both]);
+    });
+
     it("the extension's copy of a function that the site itself lacks", async () => {
       const info = site.getInfo()!;
       info.functions = [{ name: 'local_mobile_core_new_function' }];
@@ -158,6 +173,20 @@ describe('CoreSite', () => {
       const expired = events(CoreEvents.SESSION_EXPIRED);
       const reading = readConfig();
       site.setToken((await demo.signIn()).token);
+      await expect(reading).resolves.toHaveProperty('settings');
+      expect(expired).toHaveLength(0);
+    });
+
+    it('waits for a sign-on in the browser, and tries again with its token', async () => {
+      await demo.control({ removeTokens: 'student' });
+      const expired = events(CoreEvents.SESSION_EXPIRED);
+      CoreApp.instance.startSSOAuthentication();
+      const reading = readConfig();
+      await vi.waitFor(async () => expect((await demo.requests()).at(-1)?.status).toBe(200));
+      // The refusal is here; nothing but the sign-on is waited for.
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      site.setToken((await demo.signIn()).token);
+      CoreApp.instance.finishSSOAuthentication();
       await expect(reading).resolves.toHaveProperty('settings');
       expect(expired).toHaveLength(0);
     });
@@ -192,6 +221,19 @@ describe('CoreSite', () => {
         expect(error).toBeInstanceOf(CoreWSError);
         expect(error).toMatchObject({ errorcode: 'nopermission', message: "You don't have permission to do this." });
       }
+      expect(await sent()).toHaveLength(1);
+    });
+
+    it('remembers or forgets, as the caller wants, when the function refuses', async () => {
+      const refusal = { kind: 'error', error: { errorcode: 'gone', message: 'It is gone' } } as const;
+      await readConfig();
+      await demo.control({ faults: [refusal] });
+      await expect(readConfig({ getFromCache: false, deleteCacheIfWSError: true })).rejects.toThrow('It is gone');
+      await vi.waitFor(() => expect(readConfig({ forceOffline: true })).rejects.toThrow('3.1'));
+
+      await demo.control({ faults: [refusal], clearRequests: true });
+      await expect(readConfig({ cacheErrors: ['gone'] })).rejects.toThrow('It is gone');
+      await expect(readConfig()).rejects.toThrow('It is gone');
       expect(await sent()).toHaveLength(1);
     });
 

@@ -99,9 +99,11 @@ export class CoreGroupsProvider {
     siteId?: string,
     ignoreCache = false,
   ): Promise<CoreActivityGroupsInfo> {
-    const mode = await this.getActivityGroupMode(cmId, siteId, ignoreCache);
+    // As above: both answers must come from one site.
+    const site = siteId || CoreSites.instance.getCurrentSiteId();
+    const mode = await this.getActivityGroupMode(cmId, site, ignoreCache);
     const allowed: CoreActivityAllowedGroupsResult = usesGroups(mode)
-      ? await this.getActivityAllowedGroups(cmId, userId, siteId, ignoreCache)
+      ? await this.getActivityAllowedGroups(cmId, userId, site, ignoreCache)
       : { groups: [] };
     if (!allowed.groups.length) {
       return { groups: [], separateGroups: false, visibleGroups: false, defaultGroupId: 0 };

@@ -207,6 +207,14 @@ describe('the check of an address', () => {
     await expect(sites().checkSite(address && demo.url, 'http://')).rejects.toThrow(message);
   });
 
+  it('follows a site that moved to its new address', async () => {
+    const old = demoSite();
+    await old.control({ settings: { movedTo: demo.url } });
+    expect(await sites().checkSite(old.url, 'http://')).toMatchObject({ siteUrl: demo.url });
+    // Who still asks at the old one loses what is posted.
+    await expect(sites().getUserToken(old.url, 'student', 'school')).rejects.toThrow('redirect');
+  });
+
   it('fails at once without a network', async () => {
     offline();
     await expect(sites().checkSite(demo.url)).rejects.toThrow("can't be reached");
