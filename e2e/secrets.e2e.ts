@@ -1,0 +1,90 @@
+import type { ConsoleMessage, Page, Response } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import { control, mainMenu, screen, startSignedIn } from './steps.ts';
+
+test.describe.configure({ timeout: 180_000 });
+
+/** Collects the tokens and keys that the site hands out, as plain JSON or inside the answers of a batch. */
+function watchSecrets(page: Page): Set<string> {
+  const secrets = new Set<string>();
+  const read = async (response: Response): Promise<void> => {
+    const text = await response.text();
+    for (const [, secret] of text.matchAll(/(?:token|userprivateaccesskey|\bkey)\\*":\\*"(\w{16,})/g)) {
+      secrets.add(secret);
+    }
+  };
+  page.on('response', (response) => {
+    if (/\/(token|server)\.php/.test(response.url())) {
+      // A page that is left takes its last answers along.
+      read(response).catch(() => undefined);
+    }
+  });
+  return secrets;
+}
+
+/** All that is written to the console, with what errors and other objects hold inside, and all that the address bar shows. */
+function watchOutput(page: Page): string[] {
+  const lines: string[] = [];
+  const inspect = async (message: ConsoleMessage): Promise<void> => {
+    for (const argument of message.args()) {
+      lines.push(
+        await argument.evaluate((value: unknown) => {
+          const seen = new Set<unknown>();
+          return value instanceof Element
+            ? value.outerHTML
+            : `${String(value)} ${JSON.stringify(value, (_, inner: unknown) => {
+                if (typeof inner !== 'object' || inner === null) {
+                  return inner;
+                }
+                if (seen.has(inner) || inner instanceof Node || inner === window) {
+                  return undefined;
+                }
+                seen.add(inner);
+                return inner instanceof Error ? { ...inner, message: inner.message, stack: inner.stack } : inner;
+              })}`;
+        }),
+      );
+    }
+  };
+  page.on('framenavigated', (frame) => void lines.push(frame.url()));
+  page.on('console', (message) => {
+    lines.push(message.text());
+    inspect(message).catch(() => undefined);
+  });
+  return lines;
+}
+
+test('console and address bar never show a token or a key, whatever happens to the session', async ({
+  page,
+  developmentClient,
+  site,
+}) => {
+  const secrets = watchSecrets(page);
+  const lines = watchOutput(page);
+
+  await startSignedIn(page, developmentClient, site);
+  await page.getByRole('tab', { name: 'More' }).click();
+  // The picture comes from an address with a key in it.
+  await expect(page.getByText('Maya Okafor')).toBeVisible();
+  await page.reload();
+  await expect(mainMenu(page)).toBeVisible();
+
+  await control(site, { faults: [{ kind: 'cut', path: 'pluginfile', times: 0 }] });
+  await page.reload();
+  await expect(mainMenu(page)).toBeVisible();
+
+  await control(site, { clearFaults: true, expireTokens: 'student' });
+  await page.reload();
+  await expect(screen(page)).toContainText('Your session has ended');
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await screen(page).getByRole('button', { name: 'Sign in' }).click();
+  await expect(mainMenu(page)).toBeVisible();
+
+  // Two tokens and a private one, and the key of the files.
+  await expect.poll(() => secrets.size).toBeGreaterThanOrEqual(4);
+  const output = lines.join('\n');
+  expect(output).toContain('tokenpluginfile.php/secret/');
+  for (const secret of secrets) {
+    expect(output).not.toContain(secret);
+  }
+});
