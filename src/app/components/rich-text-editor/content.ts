@@ -15,6 +15,9 @@ const FILE_ATTRIBUTES = ['src', 'poster', 'href'] as const;
 const FRAME_RIGHTS = ['sandbox', 'allow'] as const;
 const FRAME = 'data-frame';
 
+/** Stands on elements that came with a style. The browser's editing gives styles to others. */
+const STYLED = 'data-styled';
+
 /** Elements that say something without any words. */
 const WORDLESS = 'img, video, audio, iframe, svg, math, hr, ul, ol, table, input';
 
@@ -29,6 +32,7 @@ export function fillArea(area: HTMLElement, html: string, files: CoreEditedFiles
       element.removeAttribute(ORIGINAL + attribute);
     });
   }
+  content.querySelectorAll('[style]').forEach((element) => element.setAttribute(STYLED, ''));
   const shown = files.siteId ? withFilesSetAside(content) : [];
   area.replaceChildren(content);
   shown.forEach(({ element, attribute, url }) => void showFile(element, attribute, url, files));
@@ -42,6 +46,21 @@ export function editableContent(html: string): DocumentFragment {
     FRAME_RIGHTS.forEach((name) => copyAttribute(frame, name, `${FRAME}-${name}`));
   }
   return cleanHtmlToFragment(body.innerHTML);
+}
+
+/**
+ * When lines are joined or become headings, the browser freezes how they looked before into styles. Those would stay
+ * wrong for ever: on the site, in the other colour scheme.
+ */
+export function dropFrozenStyles(area: HTMLElement): void {
+  for (const element of area.querySelectorAll<HTMLElement>(`[style]:not([${STYLED}])`)) {
+    // Made by the user: a word of a heading that isn't bold.
+    const isPlain = element.style.fontWeight === 'normal';
+    element.removeAttribute('style');
+    if (isPlain) {
+      element.style.fontWeight = 'normal';
+    }
+  }
 }
 
 /** The text of the area as others may have it: with the plain addresses of all files. */
@@ -62,6 +81,12 @@ export function textOfArea(area: HTMLElement): string {
       copyAttribute(frame, `${FRAME}-${name}`, name);
       frame.removeAttribute(`${FRAME}-${name}`);
     });
+  }
+  copy.querySelectorAll(`[${STYLED}]`).forEach((element) => element.removeAttribute(STYLED));
+  for (const span of copy.querySelectorAll('span')) {
+    if (!span.attributes.length) {
+      span.replaceWith(...span.childNodes);
+    }
   }
   // The browser's commands write the older names. An element with attributes is something else: an icon, say.
   rename(copy, 'b', 'strong');

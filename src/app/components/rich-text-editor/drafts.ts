@@ -47,6 +47,12 @@ registerSiteSchema({
 });
 
 /**
+ * What is done with drafts, one after the other: a field that is opened again must find what was written there just
+ * before, and an older text must never replace a newer one.
+ */
+let work: Promise<void> = Promise.resolve();
+
+/**
  * Keeps what is written in one field, in the database of the site, until its form is sent or given up. When the field is
  * opened again the draft is back in it. If the field's own text has changed since, that one stays and the draft is
  * offered.
@@ -61,8 +67,6 @@ export class CoreTextDraft {
   private original = '';
   private timer?: ReturnType<typeof setTimeout>;
   private db?: Promise<SQLiteDB>;
-  /** One after the other: an older text must never replace a newer one. */
-  private work: Promise<void> = Promise.resolve();
   private readonly logger = CoreLogger.getInstance('CoreTextDraft');
 
   constructor(
@@ -176,7 +180,7 @@ export class CoreTextDraft {
   }
 
   private then(job: (db: SQLiteDB) => Promise<void>): void {
-    this.work = this.work.then(async () => {
+    work = work.then(async () => {
       try {
         await job(await (this.db ??= siteDb(this.siteId)));
       } catch (error) {

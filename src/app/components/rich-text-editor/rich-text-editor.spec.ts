@@ -123,6 +123,14 @@ describe('Rich text editor', () => {
     expect(control.value).toBe('<p>high tide</p>');
   });
 
+  it('gives joined lines one look, and leaves the styles of the author alone', async () => {
+    const { control } = await open('<p style="color: red">a</p><h3>b</h3>');
+    area().focus();
+    getSelection()!.setPosition(area().lastChild, 0);
+    document.execCommand('delete');
+    expect(control.value).toBe('<p style="color: red">ab</p>');
+  });
+
   it('formats after the keyboard went through the buttons', async () => {
     const { control } = await open('<p>tide</p>');
     select(area().firstChild!);

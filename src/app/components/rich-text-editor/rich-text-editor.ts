@@ -21,7 +21,7 @@ import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreEditorCaret, CoreEditorCommand } from './commands';
-import { editableContent, fillArea, textOfArea, withoutTokens } from './content';
+import { dropFrozenStyles, editableContent, fillArea, textOfArea, withoutTokens } from './content';
 import { CoreTextDraft } from './drafts';
 import { CoreRichTextToolbarComponent } from './toolbar';
 
@@ -166,6 +166,9 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   protected onChange(): void {
     const area = this.editor()?.nativeElement;
+    if (area) {
+      dropFrozenStyles(area);
+    }
     const text = area ? textOfArea(area) : withoutTokens(this.textarea()?.nativeElement.value ?? '');
     if (text !== this.text()) {
       this.text.set(text);
