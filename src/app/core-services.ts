@@ -14,6 +14,7 @@ import { CoreLangProvider } from '@/services/lang';
 import { CoreLocalNotificationsProvider } from '@/services/local-notifications';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { CorePluginFileDelegate } from '@/services/plugin-file';
+import { initCoreSearchHistoryDB } from '@/services/search-history';
 import { CoreSitesProvider } from '@/services/sites';
 import { initCoreSitesDB } from '@/services/sites/database';
 import { CoreSyncProvider, initCoreSyncDB } from '@/services/sync';
@@ -65,6 +66,7 @@ export const CORE_SERVICES: Provider[] = [
 /** The tables that the core services keep in the database of each site. */
 export function registerCoreSiteSchemas(): void {
   initCoreFilepoolDB();
+  initCoreSearchHistoryDB();
   initCoreSitesDB();
   initCoreSyncDB();
 }

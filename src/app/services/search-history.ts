@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import { registerSiteSchema } from './sites/schemas';
+import { SiteDbSchema, registerSiteSchema } from './sites/schemas';
 
 export interface CoreSearchHistoryRecord {
   searcharea: string;
@@ -14,7 +14,7 @@ export interface CoreSearchHistoryRecord {
 const TABLE = 'search_history';
 const MAX_PER_AREA = 10;
 
-registerSiteSchema({
+const SITE_SCHEMA: SiteDbSchema = {
   name: 'CoreSearchHistoryProvider',
   version: 1,
   tables: [
@@ -28,7 +28,11 @@ registerSiteSchema({
       primaryKeys: ['searcharea', 'searchedtext'],
     },
   ],
-});
+};
+
+export function initCoreSearchHistoryDB(): void {
+  registerSiteSchema(SITE_SCHEMA);
+}
 
 /** What the user searched for, in each search of each site. */
 @Injectable({ providedIn: 'root' })
