@@ -89,7 +89,7 @@ test('an expired session asks for the password, and cancelling leads to the list
   await expect(screen(page)).toContainText('Harbour School');
 
   await page.getByRole('button', { name: 'Delete' }).first().click();
-  await screen(page).getByRole('listitem').getByRole('button', { name: 'Delete', exact: true }).click();
+  await screen(page).locator('ion-content').getByRole('button', { name: 'Delete' }).click();
   await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
   await expect(page.getByLabel('Address of your site')).toBeVisible();
 });

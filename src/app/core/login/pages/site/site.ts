@@ -227,12 +227,14 @@ export class CoreLoginSitePage implements OnInit {
   protected showHelp(): void {
     void this.openModal(
       import('@/core/login/components/site-help/site-help').then((m) => m.CoreLoginSiteHelpComponent),
+      'core.login.help',
     );
   }
 
   protected async showOnboarding(): Promise<void> {
     await this.openModal(
       import('@/core/login/components/site-onboarding/site-onboarding').then((m) => m.CoreLoginSiteOnboardingComponent),
+      'core.login.onboardingwelcome',
     );
   }
 
@@ -318,10 +320,11 @@ export class CoreLoginSitePage implements OnInit {
     void showCannotConnect({ url, error, verifyAddress: !known, help: () => this.showHelp() });
   }
 
-  private async openModal(component: Promise<new () => object>): Promise<void> {
+  private async openModal(component: Promise<new () => object>, title: string): Promise<void> {
     const modal = await ModalController.instance.create({
       component: await component,
       cssClass: 'core-modal-fullscreen',
+      htmlAttributes: { 'aria-label': translate(title) },
     });
     await modal.present();
   }
