@@ -1,6 +1,6 @@
 import { TranslateLoader, TranslationObject } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { of, throwError } from 'rxjs';
+import { delay, of, throwError } from 'rxjs';
 import { CoreConfig, CoreLang } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { restartClient, setUpClient } from '@testing/client';
@@ -8,14 +8,17 @@ import { restartClient, setUpClient } from '@testing/client';
 const files: Record<string, TranslationObject> = {
   ar: { 'core.thisdirection': 'rtl', 'core.parentlanguage': '' },
   de: { 'core.thisdirection': 'ltr', 'core.parentlanguage': '', greet: 'Hallo', bye: 'Tschüss' },
-  es: { 'core.thisdirection': 'ltr', 'core.parentlanguage': '', greet: 'Hola', bye: 'Adiós' },
+  es: { 'core.thisdirection': 'ltr', 'core.parentlanguage': '', greet: 'Hola', bye: 'Adiós', 'only.here': 'Aquí' },
   'es-mx': { 'core.parentlanguage': 'es', greet: 'Qué onda' },
 };
 
 describe('languages', () => {
   setUpClient({
     provide: TranslateLoader,
-    useValue: { getTranslation: (lang: string) => (files[lang] ? of(files[lang]) : throwError(() => new Error(lang))) },
+    useValue: {
+      getTranslation: (lang: string) =>
+        files[lang] ? of(files[lang]).pipe(delay(lang === 'es-mx' ? 50 : 0)) : throwError(() => new Error(lang)),
+    },
   });
 
   // Under automation the client speaks English, so that journeys find its texts.
@@ -30,6 +33,13 @@ describe('languages', () => {
 
     await CoreLang.instance.changeCurrentLanguage('ar');
     expect([text('greet'), text('core.loading')]).toEqual(['greet', 'Loading']);
+  });
+
+  it('speaks the language that was chosen last, whichever arrives first', async () => {
+    const slow = CoreLang.instance.changeCurrentLanguage('es-mx');
+    await CoreLang.instance.changeCurrentLanguage('de');
+    await slow;
+    expect([text('greet'), text('only.here')]).toEqual(['Hallo', 'only.here']);
   });
 
   it('turns the document around, and writes dates, in the chosen language', async () => {

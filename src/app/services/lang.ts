@@ -162,6 +162,9 @@ export class CoreLangProvider {
 
   private async useLanguage(language: string): Promise<void> {
     await firstValueFrom(this.translate.use(language));
+    if (this.currentLanguage !== language) {
+      return; // Another one was chosen while the texts of this one were loading.
+    }
 
     // "es-mx" holds only what differs from "es".
     const parent: unknown = this.translate.instant('core.parentlanguage', undefined, language);
