@@ -245,6 +245,17 @@ describe('CoreSite', () => {
     });
   });
 
+  it('tells how much the data of a component takes, and deletes it', async () => {
+    await readConfig({ component: 'quiz', componentId: 4 });
+    await site.read('core_webservice_get_site_info', {}, { component: 'quiz' });
+    const size = (id?: number): Promise<number | null> => site.getComponentCacheSize('quiz', id);
+    await vi.waitFor(async () => expect(await size()).toBeGreaterThan((await size(4))!));
+    await site.deleteComponentFromCache('quiz', 4);
+    expect([await size(4), await size()]).toEqual([null, await site.getTotalUsage()]);
+    await site.deleteComponentFromCache('quiz');
+    expect(await site.getTotalUsage()).toBe(0);
+  });
+
   it('keeps nothing of a site that forbids offline use', async () => {
     await readConfig();
     site.setConfig({ tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_help,NoDelegate_CoreOffline' });

@@ -151,6 +151,19 @@ describe('an account', () => {
     expect(sites().isLoggedIn()).toBe(false);
   });
 
+  it('learns at each start what changed on its site, also that it is too old now', async () => {
+    const siteId = await signIn();
+    events.length = 0;
+    await demo.control({ settings: { siteName: 'Lighthouse School' } });
+    expect(await sites().loadSite(siteId)).toBe(true);
+    await happened(CoreEvents.SITE_UPDATED);
+    expect((await sites().getSites())[0].siteName).toBe('Lighthouse School');
+
+    await demo.control({ settings: { release: '3.0.9', version: '2015111609' } });
+    await expect(sites().updateSiteInfo(siteId)).rejects.toMatchObject({ errorcode: 'invalidtavlinversion' });
+    expect(await row(siteId)).toMatchObject({ token: '', loggedOut: 1 });
+  });
+
   it('is sent to sign in again when the site got the extension for the app', async () => {
     const siteId = await signIn();
     await demo.control({ settings: { extension: { code: 0 } } });
@@ -207,6 +220,13 @@ describe('the check of an address', () => {
     await expect(sites().checkSite(address && demo.url, 'http://')).rejects.toThrow(message);
   });
 
+  it('finds the form of the host name that the site wants, with "www." or without', async () => {
+    await demo.control({ settings: { www: 'with' } });
+    const withWWW = demo.url.replace('//', '//www.');
+    expect(await sites().checkSite(demo.url, 'http://')).toMatchObject({ siteUrl: withWWW });
+    expect(await sites().getUserToken(demo.url, 'student', 'school')).toMatchObject({ siteUrl: withWWW });
+  });
+
   it('follows a site that moved to its new address', async () => {
     const old = demoSite();
     await old.control({ settings: { movedTo: demo.url } });
@@ -257,6 +277,12 @@ describe('sites and clients that do not fit together', () => {
       errorcode: 'connecttoplexorapp',
       loggedOut: true,
     });
+
+    await demo.control({
+      settings: { extraFunctions: [] },
+      faults: [{ kind: 'error', error: { errorcode: 'invaliddevice' } }],
+    });
+    await expect(sites().newSite(demo.url, token)).rejects.toMatchObject({ errorcode: 'connecttoplexorapp' });
     expect(await sites().hasSites()).toBe(false);
   });
 

@@ -123,6 +123,14 @@ describe('CoreWSProvider', () => {
     });
   });
 
+  it('waits for the answer of a blocking call', async () => {
+    const ask = (method = 'tool_mobile_get_config'): unknown => CoreWS.instance.syncCall(method, {}, { ...options });
+    expect(ask()).toHaveProperty('settings');
+    expect(() => ask('core_no_such_function')).toThrow(CoreWSError);
+    await demo.control({ faults: [{ kind: 'status', status: 500 }] });
+    expect(() => ask()).toThrow('The server has a problem');
+  });
+
   describe('AJAX calls', () => {
     it('need no token, and equal ones share a request', async () => {
       const ask = (): Promise<unknown> =>

@@ -63,6 +63,22 @@ describe('files on their way', () => {
     expect((await entry.file()).size).toBe(SIZE);
   });
 
+  it.each([
+    ['report.pdf', 'copy', 'copy.pdf'],
+    ['report.docx', 'copy.gdoc', 'copy.docx'],
+    ['data.json', 'copy.gdoc', 'copy.gdoc'],
+    ['data.json', 'copy', 'copy.json'],
+    ['report.pdf', 'copy.txt', 'copy.txt'],
+  ])('%s, stored as %s, becomes %s', async (source, path, expected) => {
+    await CoreFile.instance.writeFile(`transfers/${source}`, 'x');
+    const { itemid, filename } = await upload(source);
+    url = url.replace(/[^/]+\/[^/]+\?/, `${itemid}/${filename}?`);
+    expect(await download(path, true)).toMatchObject({
+      path: `transfers/${expected}`,
+      extension: expected.split('.')[1],
+    });
+  });
+
   it('leave the stored copy alone when they break off', async () => {
     await CoreFile.instance.writeFile('transfers/copy.txt', 'old');
     await demo.control({ faults: [{ kind: 'cut', path: 'pluginfile', times: 0 }] });
