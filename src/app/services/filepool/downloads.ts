@@ -103,18 +103,26 @@ export class FilepoolDownloads {
 
     // A preview has the id of the file itself, and would later be shown in its place.
     const file = await transferFile(withoutPreview(fileUrl), path, addExtension, onProgress);
-    await CorePluginFile.instance.treatDownloadedFile(fileUrl, file, siteId, onProgress);
-    await this.files.addFileToPool(siteId, fileId, {
-      downloadTime: Date.now(),
-      stale: 0,
-      url: storableUrl(fileUrl),
-      revision: options.revision,
-      timemodified: options.timemodified,
-      isexternalfile: options.isexternalfile ? 1 : 0,
-      repositorytype: options.repositorytype,
-      path: file.path,
-      extension: file.extension,
-    });
+    try {
+      await CorePluginFile.instance.treatDownloadedFile(fileUrl, file, siteId, onProgress);
+      await this.files.addFileToPool(siteId, fileId, {
+        downloadTime: Date.now(),
+        stale: 0,
+        url: storableUrl(fileUrl),
+        revision: options.revision,
+        timemodified: options.timemodified,
+        isexternalfile: options.isexternalfile ? 1 : 0,
+        repositorytype: options.repositorytype,
+        path: file.path,
+        extension: file.extension,
+      });
+    } catch (error) {
+      // The site may have been deleted meanwhile. Without a row nobody would ever remove the file.
+      if (!(await this.files.findFileInPool(siteId, fileId))) {
+        await ignoreErrors(CoreFile.instance.removeFile(file.path));
+      }
+      throw error;
+    }
     return file.toURL();
   }
 
