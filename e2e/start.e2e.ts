@@ -1,3 +1,4 @@
+import { CONFIG } from '../src/app/singletons/config.ts';
 import { expect, test } from './fixtures.ts';
 import { untilKept } from './steps.ts';
 
@@ -11,4 +12,11 @@ test('the app opens without a network once it was there', async ({ page, context
   await context.setOffline(true);
   await page.reload();
   await expect(page.locator('.ion-page:not(.ion-page-hidden) ion-title').first()).toHaveText(text!);
+});
+
+test('every language on offer has its texts, or at least its direction', async ({ request, client }) => {
+  for (const code of Object.keys(CONFIG.languages)) {
+    const table = await (await request.get(`${client}/assets/lang/${code}.json`)).json();
+    expect(table['core.thisdirection'], code).toMatch(/^(ltr|rtl)$/);
+  }
 });
