@@ -1,5 +1,13 @@
 import { platformBrowser } from '@angular/platform-browser';
+import { isPlatform } from '@ionic/core/components';
 import { AppModule } from '@/app.module';
+import { browserDatabases } from '@/core/emulator/database/databases';
+import { deviceFilesReady } from '@/core/emulator/file-worker';
+
+// What the browser needs some time for begins before the framework does. In a native app the device has it ready.
+if (!isPlatform('hybrid')) {
+  void Promise.allSettled([browserDatabases.ready(), deviceFilesReady()]);
+}
 
 platformBrowser()
   .bootstrapModule(AppModule)

@@ -1,8 +1,9 @@
 import { NgModule } from '@angular/core';
-import { PreloadAllModules, RouterModule, Routes } from '@angular/router';
+import { RouterModule, Routes } from '@angular/router';
 import { CoreLoginModule } from '@/core/login/login.module';
 import { AuthGuard } from './guards/auth';
 import { overlayGuard } from './guards/overlay';
+import { PreloadWhenIdle } from './preload-when-idle';
 
 /** Filled in by the build, so that the gallery is left out of it where it has no place. */
 declare const BUILD_MODE: string;
@@ -40,7 +41,7 @@ const routes: Routes = [
 @NgModule({
   imports: [
     RouterModule.forRoot(routes, {
-      preloadingStrategy: PreloadAllModules,
+      preloadingStrategy: PreloadWhenIdle,
       bindToComponentInputs: true,
       // Without it, the Back that follows a refused one leaves the app.
       canceledNavigationResolution: 'computed',

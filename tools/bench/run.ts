@@ -2,7 +2,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Browser } from 'playwright';
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright';
 import { startDemoSite } from '../../demo-site/server.ts';
 import { serveFolder } from '../serve.mjs';
 
@@ -49,24 +49,36 @@ await rm(profile, { recursive: true });
 await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
 process.exit(missed ? 1 : 0);
 
-/** Both start in turns in windows without history; the first text on the screen ends the measurement. */
+/** Both open in turns, not for the first time: what a browser keeps is kept. The first text on the screen ends it. */
 async function compareStarts(chrome: Browser, subject: string, reference: string): Promise<number> {
   const times: Record<string, number[]> = { [subject]: [], [reference]: [] };
+  const contexts = new Map<string, BrowserContext>();
+  for (const url of [subject, reference]) {
+    contexts.set(url, await chrome.newContext());
+    const first = await contexts.get(url)!.newPage();
+    await first.goto(url);
+    await firstScreenShown(first);
+    await first.waitForTimeout(3000);
+    await first.close();
+  }
   for (let round = 0; round < 12; round++) {
     for (const url of [subject, reference]) {
-      const context = await chrome.newContext();
-      const window = await context.newPage();
+      const window = await contexts.get(url)!.newPage();
       await window.goto(url, { waitUntil: 'commit' });
-      await window.waitForFunction(() => {
-        const pages = [...document.querySelectorAll<HTMLElement>('ion-router-outlet > .ion-page')];
-        return pages.some((shown) => !shown.classList.contains('ion-page-invisible') && shown.innerText.trim());
-      });
+      await firstScreenShown(window);
       if (round >= 2) {
         times[url].push(await window.evaluate(() => performance.now()));
       }
-      await context.close();
+      await window.close();
     }
   }
   const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
   return median(times[subject]) / median(times[reference]);
+}
+
+async function firstScreenShown(window: Page): Promise<void> {
+  await window.waitForFunction(() => {
+    const pages = [...document.querySelectorAll<HTMLElement>('ion-router-outlet > .ion-page')];
+    return pages.some((shown) => !shown.classList.contains('ion-page-invisible') && shown.innerText.trim());
+  });
 }

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Router, UrlTree } from '@angular/router';
 import { CoreInit, CoreSites } from '@/singletons/companions';
+import { fetchNextScreen, rememberNextScreen } from './next-screen';
 
 /** Opens the main menu to those who are signed in, once the start is over. */
 @Injectable({ providedIn: 'root' })
@@ -16,10 +17,14 @@ export class AuthGuard {
   }
 
   protected async guard(): Promise<true | UrlTree> {
-    await CoreInit.instance.ready();
+    if (!CoreInit.instance.isReady()) {
+      fetchNextScreen();
+      await CoreInit.instance.ready();
+    }
 
     // A site that was logged out stays loaded for a while. Going back in the browser must not revive its session.
     const canEnter = CoreSites.instance.isLoggedIn() && !CoreSites.instance.getCurrentSite()?.isLoggedOut();
+    rememberNextScreen(canEnter);
     return canEnter || this.router.parseUrl('/login');
   }
 }

@@ -1,10 +1,12 @@
 import { NgModule, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
+import { idle } from '@/idle';
 import { CoreFileUploaderHelperProvider } from '@/services/file-uploader-helper';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreDatabasesOwner } from './database/databases-owner';
 import { DEVICE_SERVICES } from './device-services';
 import { CoreEmulatorHelperProvider } from './emulator-helper';
+import { keepAppOffline } from './file-worker';
 
 /** Serves the device's services, with what a browser has when there is no device. */
 @NgModule({ providers: [DEVICE_SERVICES] })
@@ -12,8 +14,10 @@ export class CoreEmulatorModule {
   constructor() {
     // It is made before the root module, so there are no companions yet.
     if (!inject(Platform).is('hybrid')) {
-      inject(CoreInitDelegate).registerProcess(inject(CoreDatabasesOwner));
-      inject(CoreInitDelegate).registerProcess(inject(CoreEmulatorHelperProvider));
+      const init = inject(CoreInitDelegate);
+      init.registerProcess(inject(CoreDatabasesOwner));
+      init.registerProcess(inject(CoreEmulatorHelperProvider));
+      void init.ready().then(idle).then(keepAppOffline);
     }
     CoreFileUploaderHelperProvider.capture = async (type) => (await import('./capture')).captureMedia({ type });
   }

@@ -1,19 +1,33 @@
+let serving: Promise<void> | undefined;
+
 /** Resolves once this page's requests reach the service worker that serves the stored files. */
-export async function deviceFilesReady(): Promise<void> {
+export function deviceFilesReady(): Promise<void> {
+  serving ??= startServing();
+  return serving;
+}
+
+async function startServing(): Promise<void> {
   const workers = navigator.serviceWorker;
   if (!workers) {
     throw new Error('The browser offers no service worker, so stored files have no address.');
   }
-  await workers.register(new URL('sw.js', document.baseURI));
-  const { active } = await workers.ready;
-  // Not awaited: it fetches the whole app in the background, for the next start without a network.
-  active?.postMessage('keep-app');
+  const registration = workers.register(new URL('sw.js', document.baseURI));
   if (workers.controller) {
+    // It serves already; a newer one may take its place meanwhile.
+    registration.catch(() => undefined);
     return;
   }
+  await registration;
+  const { active } = await workers.ready;
   // After a hard reload the page stays without its worker until the worker claims it.
   await new Promise<void>((resolve) => {
     workers.addEventListener('controllerchange', () => resolve(), { once: true });
     active?.postMessage('claim');
   });
+}
+
+/** Fetches what is missing of the app itself, for starts without a network. Call it when nothing more urgent goes on. */
+export async function keepAppOffline(): Promise<void> {
+  const worker = await navigator.serviceWorker?.ready;
+  worker?.active?.postMessage('keep-app');
 }
