@@ -1,4 +1,5 @@
 import type { SQLiteDBBatchStatement, SQLiteDBResult, SQLiteDBValue, SQLiteObject } from '@/device/sqlite';
+import { CoreObject } from '@/singletons/object';
 import { Platform, SQLite } from '@/singletons/platform';
 import { CoreError } from './errors';
 import { conditionsSql, createTableSql, insertSql, oneOfSql, placeholders } from './sqlitedb/sql';
@@ -157,11 +158,7 @@ export class SQLiteDB {
 
   /** Removes the absent fields from the record itself. */
   formatDataToInsert<T extends SQLiteDBData<T>>(data: T): void {
-    for (const field in data) {
-      if (data[field] === undefined) {
-        delete data[field];
-      }
-    }
+    CoreObject.removeUndefined(data ?? {});
   }
 
   formatDataToSQLParams<T extends SQLiteDBData<T>>(data: T): SQLiteDBValue[] {

@@ -89,6 +89,22 @@ describe('the files of a browser', () => {
     await storage.removeEntry('secret');
   });
 
+  it.each([
+    ['page.html', '<script>opener.postMessage({ origin }, "*")</script>'],
+    [
+      'picture.svg',
+      '<svg xmlns="http://www.w3.org/2000/svg"><script>opener.postMessage({ origin }, "*")</script></svg>',
+    ],
+  ])("gives %s no rights of the app in a tab of its own: it may be anybody's work", async (name, content) => {
+    const entry = await files.writeFile(area(), name, new Blob([content]));
+    const origin = new Promise((resolve) =>
+      addEventListener('message', ({ data }) => 'origin' in Object(data) && resolve(data.origin)),
+    );
+    const tab = window.open(entry.toURL());
+    expect(await origin).toBe('null');
+    tab?.close();
+  });
+
   it('copies and moves files and folders, into folders too', async () => {
     await files.createDir(area(), 'from', false);
     await files.createDir(area(), 'to', false);

@@ -115,6 +115,18 @@ describe('the databases of a browser', () => {
     expect(asking.state()).toBe('open');
   });
 
+  it('are taken over once for each time that the user asks', async () => {
+    // The user asked, and the tab started anew, but the other one had been closed meanwhile.
+    sessionStorage.setItem('CoreDatabasesTakeOver', '1');
+    const first = newTab();
+    await first.ready();
+
+    const second = newTab();
+    void second.ready();
+    await vi.waitFor(() => expect(second.state()).not.toBe('starting'), 5000);
+    expect([first.state(), second.state()]).toEqual(['open', 'elsewhere']);
+  });
+
   it('open by themselves when the other tab is closed', async () => {
     const [first, second] = [newTab(), newTab()];
     await first.open();

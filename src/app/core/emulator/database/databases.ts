@@ -166,6 +166,10 @@ export class BrowserDatabases {
     this.state.set(news.state);
     if (news.state === 'open') {
       this.lasting.set(news.lasting);
+      if (news.lasting) {
+        // The other tab may have been closed before this one could ask it.
+        sessionStorage.removeItem(TAKE_OVER_AT_START);
+      }
       this.opened.resolve();
     }
   }
