@@ -71,14 +71,15 @@ test('downloads go on wherever the app was killed, and every file is whole', asy
 
   // After how many files each life of the app ends; the last one may finish.
   const deaths = Array.from({ length: 6 }, () => Math.floor(Math.random() * (files.length - 5))).sort((a, b) => a - b);
-  for (const death of [...deaths, files.length]) {
+  for (const [life, death] of [...deaths, files.length].entries()) {
     await page.close();
     page = await context.newPage();
     await open(page, client);
     const left = expect.poll(() => waiting(page), { intervals: [5], timeout: 120_000, message: `killed at ${deaths}` });
     await left.toBeLessThanOrEqual(files.length - death);
-    if (death < files.length) {
-      await page.waitForTimeout(Math.random() * 50);
+    await page.waitForTimeout(Math.random() * 50);
+    // Every second time the user just closes the app.
+    if (death < files.length && life % 2) {
       const session = await context.newCDPSession(page);
       const crashed = page.waitForEvent('crash');
       // Nobody is left to answer it.

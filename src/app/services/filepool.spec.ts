@@ -154,6 +154,17 @@ describe('CoreFilepool', () => {
     });
   });
 
+  it('waits for the network, and goes on when it is back', async () => {
+    CoreInit.instance.executeInitProcesses();
+    await CoreInit.instance.ready();
+    const network = offline();
+    const done = pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl);
+    await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, sizes('empty.txt').fileurl));
+    network.mockReturnValue(true);
+    window.dispatchEvent(new Event('online'));
+    await done;
+  });
+
   it('goes on after the app was closed, with the token of a new sign-in', async () => {
     offline();
     const file = siteFile(demo, SiteFolder.AWKWARD_NAMES, '100% sure.txt');

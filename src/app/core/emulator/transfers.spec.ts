@@ -75,6 +75,16 @@ describe('between the site and the files of the browser', () => {
     await expect(download1).rejects.toMatchObject({ code: FileTransferError.ABORT_ERR, http_status: 0 });
   });
 
+  it('sends a name and password in the address as a header', async () => {
+    const opened = vi.spyOn(XMLHttpRequest.prototype, 'open');
+    const header = vi.spyOn(XMLHttpRequest.prototype, 'setRequestHeader');
+    const url = urlOf(SiteFolder.SIZES, 'empty.txt');
+    await download(url.replace('://', '://someone:pass@'), 'area/file');
+    expect(opened).toHaveBeenCalledWith('GET', url);
+    expect(header).toHaveBeenCalledWith('Authorization', `Basic ${btoa('someone:pass')}`);
+    vi.restoreAllMocks();
+  });
+
   it('says by a name that callers know that the storage is full', async () => {
     const write = FileSystemFileHandle.prototype.createWritable;
     FileSystemFileHandle.prototype.createWritable = async () => {
