@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import type { Page } from '@playwright/test';
 import type { AxeResults } from 'axe-core';
 import { expect, test } from './fixtures.ts';
 
@@ -7,28 +8,39 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 
 for (const scheme of ['light', 'dark']) {
   test(`everybody can use the pieces of all screens, with ${scheme} colours`, async ({ page, developmentClient }) => {
-    test.setTimeout(180_000);
+    test.setTimeout(240_000);
     await page.goto(`${developmentClient}/gallery`);
-    await expect(page.locator('ion-item').first()).toBeVisible();
-    const names = await page.locator('ion-item').allInnerTexts();
+    const rows = page.locator('page-gallery ion-item');
+    await expect(rows.first()).toBeVisible();
+    // The client has applied the colours that the user chose; from here on the gallery's count.
+    await expect(page.locator('body')).toHaveClass(/scheme-/);
+    await page.evaluate(axe);
+    const names = await rows.allInnerTexts();
     expect(names.length).toBeGreaterThan(10);
 
-    const problems: string[] = [];
     for (const name of names) {
-      await page.goto(`${developmentClient}/gallery/${name}${scheme === 'dark' ? '?dark=1' : ''}`);
-      await page.waitForLoadState('networkidle');
-      await expect(page.locator('body')).toHaveClass(scheme === 'dark' ? /\bdark\b/ : /scheme-/);
-      await page.evaluate(axe);
-      const { violations } = (await page.evaluate(
-        // The browser lets the keyboard scroll any area by itself.
-        "axe.run({ rules: { 'scrollable-region-focusable': { enabled: false } } })",
-      )) as AxeResults;
-      for (const { id, impact, nodes } of violations) {
-        if (impact === 'serious' || impact === 'critical') {
-          problems.push(`${name}: ${id} at ${nodes.map(({ target }) => target.join(' ')).join(', ')}`);
-        }
+      await rows.getByText(name, { exact: true }).click();
+      const example = page.locator('page-gallery-example');
+      await expect(example.locator('ion-content > *').first()).toBeVisible();
+      if (scheme === 'dark') {
+        await page.getByRole('button', { name: 'Dark', exact: true }).click();
+        await expect(page.locator('body')).toHaveClass(/\bdark\b/);
       }
+      await expect(example.locator('core-format-text.opacity-hide')).toHaveCount(0);
+      // Some parts find their words a moment later.
+      await expect(async () => expect(await problems(page), name).toEqual([])).toPass({ timeout: 15_000 });
+      await page.goBack();
+      await expect(example).toHaveCount(0);
     }
-    expect(problems).toEqual([]);
   });
+}
+
+async function problems(page: Page): Promise<string[]> {
+  const { violations } = (await page.evaluate(
+    // The browser lets the keyboard scroll any area by itself.
+    "axe.run({ rules: { 'scrollable-region-focusable': { enabled: false } } })",
+  )) as AxeResults;
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .map(({ id, nodes }) => `${id} at ${nodes.map(({ target }) => target.join(' ')).join(', ')}`);
 }

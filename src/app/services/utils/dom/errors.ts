@@ -5,6 +5,7 @@ import { CoreCanceledError, CoreError, CoreSilentError } from '@/classes/errors'
 import { CoreConfig, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { decodeHTML, escapeHTML } from '@/singletons/escape';
+import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
 import { Translate } from '@/singletons/platform';
 import { CoreDialogs } from './dialogs';
@@ -15,6 +16,7 @@ const NETWORK_ERRORS = ['core.networkerrormsg', 'core.fileuploader.errormustbeon
 @Injectable({ providedIn: 'root' })
 export class CoreErrorDisplay {
   private readonly dialogs = inject(CoreDialogs);
+  private readonly logger = CoreLogger.getInstance('CoreDomUtilsProvider');
 
   /** Whether messages carry the debugging texts of the site. In memory: a message is built at once. */
   debugDisplay = false;
@@ -90,9 +92,9 @@ export class CoreErrorDisplay {
       return null;
     }
     const tells = error instanceof CoreSilentError || (isForReading(error) && hasMessage(error));
-    if (!tells && typeof error === 'object' && error !== null && this.debugDisplay) {
+    if (!tells && error instanceof Error) {
       // Its own text is not shown, but those who look for the fault need it.
-      this.getErrorMessage(error);
+      this.logger.error(maskSecrets(error.stack ?? error.message));
     }
     return this.showErrorModal(tells ? error : defaultError, needsTranslate, autocloseTime);
   }
