@@ -1,5 +1,5 @@
 import type { Type } from '@angular/core';
-import { ModalController, PopoverController } from './platform';
+import { ModalController, PopoverController, Translate } from './platform';
 
 /** What lower rooms open by name, with the inputs of each. */
 export interface CoreOverlayInputs {
@@ -52,7 +52,12 @@ export class CoreOverlays {
     cssClass?: string,
   ): Promise<HTMLIonModalElement> {
     const component = await this.load(name);
-    const modal = await ModalController.instance.create({ component, componentProps: present(inputs), cssClass });
+    const modal = await ModalController.instance.create({
+      component,
+      componentProps: present(inputs),
+      cssClass,
+      htmlAttributes: { 'aria-label': nameOf(name, inputs) },
+    });
     await modal.present();
     return modal;
   }
@@ -76,6 +81,12 @@ export class CoreOverlays {
     }
     return load();
   }
+}
+
+/** What a screen reader says when the modal opens. */
+function nameOf(overlay: OverlayName, inputs: CoreOverlayInputs[OverlayName]): string {
+  const title = 'title' in inputs ? inputs.title : undefined;
+  return title || Translate.instance.instant(overlay === 'qrScanner' ? 'core.scanqr' : 'core.imageviewer');
 }
 
 /** An absent value must not replace the default of an input. */

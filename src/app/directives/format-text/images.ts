@@ -51,8 +51,13 @@ export function addMagnifyingGlasses(element: HTMLElement, view: (image: HTMLIma
   }
 }
 
-/** Lets wide tables scroll by themselves. They must be on the page. */
+/** Lets wide tables and code scroll by themselves, with the keyboard too. They must be on the page. */
 export function fitTables(element: HTMLElement): void {
+  element.querySelectorAll('pre').forEach((code) => {
+    if (code.scrollWidth > code.clientWidth) {
+      code.tabIndex = 0;
+    }
+  });
   const tables = element.querySelectorAll('table');
   if (!tables.length) {
     return;
@@ -64,7 +69,6 @@ export function fitTables(element: HTMLElement): void {
   for (const table of wide) {
     const scroller = document.createElement('div');
     scroller.className = 'core-wide-table';
-    // So that it can be scrolled with the keyboard.
     scroller.tabIndex = 0;
     CoreDomUtils.instance.wrapElement(table, scroller);
   }

@@ -25,7 +25,12 @@ export class DialogsExample {
     {
       name: 'Text',
       show: () =>
-        CoreTextUtils.instance.viewText('Tides', '<p>The tide comes in twice a day.</p>', { displayCopyButton: true }),
+        CoreTextUtils.instance.viewText('Tides', '<p>The tide comes in twice a day.</p>', {
+          displayCopyButton: true,
+          files: [
+            { filename: 'Tide table.pdf', fileurl: 'https://site.example/pluginfile.php/1/tides.pdf', filesize: 81920 },
+          ],
+        }),
     },
     { name: 'Image', show: () => this.dom.viewImage('assets/img/login_logo.png', 'Logo', undefined, undefined, true) },
     {

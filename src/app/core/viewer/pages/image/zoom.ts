@@ -11,16 +11,18 @@ interface Point {
 export class ImageZoom {
   /** 1 is the image's own size. */
   private scale = 1;
+  /** Until the user looks closer; the pane gets its size, and another one when the device is turned. */
+  private isWhole = true;
   private pinch?: { distance: number; scale: number };
   private readonly listening = new AbortController();
-  private readonly observer = new ResizeObserver(() => this.fitIfWhole());
+  private readonly observer = new ResizeObserver(() => this.isWhole && this.fit());
 
   constructor(
     private readonly pane: HTMLElement,
     private readonly image: HTMLImageElement,
   ) {
     const { signal } = this.listening;
-    image.addEventListener('load', () => this.zoomTo(this.fittingScale), { signal });
+    image.addEventListener('load', () => this.fit(), { signal });
     image.addEventListener('dblclick', (event) => this.toggle(event), { signal });
     pane.addEventListener('wheel', (event) => this.wheel(event), { signal, passive: false });
     pane.addEventListener('keydown', (event) => this.key(event), { signal });
@@ -41,21 +43,15 @@ export class ImageZoom {
     return Math.min(1, this.pane.clientWidth / naturalWidth, this.pane.clientHeight / naturalHeight) || 1;
   }
 
-  private fitIfWhole(): void {
-    if (
-      !this.pinch &&
-      this.image.offsetWidth <= this.pane.clientWidth &&
-      this.image.offsetHeight <= this.pane.clientHeight
-    ) {
-      this.zoomTo(this.fittingScale);
-    }
+  private fit(): void {
+    this.zoomTo(this.fittingScale);
   }
 
   private zoomTo(scale: number, around?: Point): void {
     const { image, pane } = this;
     // Drawings may have no size of their own.
     const width = image.naturalWidth || pane.clientWidth;
-    if (!width) {
+    if (!width || !pane.clientWidth) {
       return;
     }
     const before = image.getBoundingClientRect();
@@ -66,6 +62,7 @@ export class ImageZoom {
     };
 
     this.scale = Math.min(Math.max(scale, this.fittingScale), MAX_SCALE);
+    this.isWhole = this.scale <= this.fittingScale * 1.01;
     image.style.width = `${width * this.scale}px`;
 
     // What was under the fingers stays there.
@@ -76,8 +73,7 @@ export class ImageZoom {
   }
 
   private toggle(event: MouseEvent): void {
-    const isWhole = this.scale <= this.fittingScale * 1.01;
-    this.zoomTo(isWhole ? Math.max(1, this.fittingScale * 2) : this.fittingScale, event);
+    this.zoomTo(this.isWhole ? Math.max(1, this.fittingScale * 2) : this.fittingScale, event);
   }
 
   private wheel(event: WheelEvent): void {

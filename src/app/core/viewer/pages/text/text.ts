@@ -1,11 +1,13 @@
 import { Component, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreFileComponent } from '@/components/file/file';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreUtils } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
@@ -15,8 +17,10 @@ import { ViewerHeader } from '../../components/header';
 @Component({
   selector: 'page-core-viewer-text',
   imports: [
+    CoreFileComponent,
     CoreFormatTextDirective,
     IonButton,
+    IonCard,
     IonContent,
     IonFooter,
     IonIcon,
