@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 
+// Each of these begins with a first sign-in, which makes the databases.
+test.describe.configure({ timeout: 120_000 });
+
 async function signIn(page: Page, client: string, site: string): Promise<void> {
   await page.goto(`${client}/login/credentials?siteUrl=${encodeURIComponent(site)}`);
   await page.getByRole('textbox', { name: 'User name' }).fill('student');
@@ -69,7 +72,8 @@ test('the main menu opens the page that it is asked for', async ({ page, client,
   await expect(heading(page, 'Preferences')).toBeVisible();
   await tab(page, 'Home').click();
   await expect(heading(page, 'Harbour School')).toBeVisible();
-  await page.goto(`${client}/?redirectPage=home`);
+  // Pages can disappear with an update of the app.
+  await page.goto(`${client}/?redirectPage=nowhere`);
   await expect(page).toHaveURL(/\/home$/);
 });
 

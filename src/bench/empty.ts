@@ -3,11 +3,29 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { provideRouter } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { IonTabBar } from '@ionic/angular/ion-tab-bar';
+import { IonTabButton } from '@ionic/angular/ion-tab-button';
+import { IonTabs } from '@ionic/angular/ion-tabs';
 import { provideIonicAngular } from '@ionic/angular/provide';
 
 @Component({ selector: 'app-empty', imports: [IonContent], template: '<ion-content><h1>Empty</h1></ion-content>' })
 class EmptyPage {}
+
+@Component({
+  selector: 'app-tabs',
+  imports: [IonIcon, IonTabBar, IonTabButton, IonTabs],
+  template: `
+    <ion-tabs>
+      <ion-tab-bar slot="bottom">
+        <ion-tab-button tab="one"><ion-icon name="home" /></ion-tab-button>
+        <ion-tab-button tab="two"><ion-icon name="menu" /></ion-tab-button>
+      </ion-tab-bar>
+    </ion-tabs>
+  `,
+})
+class EmptyTabs {}
 
 @Component({
   selector: 'app-root',
@@ -21,6 +39,16 @@ void bootstrapApplication(EmptyApp, {
   providers: [
     provideBrowserGlobalErrorListeners(),
     provideIonicAngular({ mode: 'md' }),
-    provideRouter([{ path: '**', component: EmptyPage }]),
+    provideRouter([
+      {
+        path: 'tabs',
+        component: EmptyTabs,
+        children: [
+          { path: 'one', component: EmptyPage },
+          { path: '**', redirectTo: 'one' },
+        ],
+      },
+      { path: '**', component: EmptyPage },
+    ]),
   ],
 });

@@ -44,6 +44,13 @@ for (const [index, { name, atMost }] of list.entries()) {
   }
 }
 
+await page.close();
+const signedInStart =
+  'opening the app of a signed-in user until the main menu can be used, offline, against empty tabs';
+if (wanted(signedInStart)) {
+  report(signedInStart, await compareSignedInStarts(users), 1.5);
+}
+
 await Promise.all([browser.close(), users.close()]);
 await rm(profile, { recursive: true });
 await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
@@ -72,8 +79,46 @@ async function compareStarts(chrome: Browser, subject: string, reference: string
       await window.close();
     }
   }
-  const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
   return median(times[subject]) / median(times[reference]);
+}
+
+/** The same in one window that has seen both before. The first tab shows its page, and another one can be tapped. */
+async function compareSignedInStarts(window: BrowserContext): Promise<number> {
+  const first = await window.newPage();
+  await first.goto(`${client.url}/login/credentials?siteUrl=${encodeURIComponent(`${site.url}/demo/bench-start`)}`);
+  await first.getByRole('textbox', { name: 'User name' }).fill('student');
+  await first.getByRole('textbox', { name: 'Password' }).fill('school');
+  await first.getByRole('button', { name: 'Sign in', exact: true }).click();
+  await first.waitForURL(/home/);
+  await first.waitForTimeout(3000);
+  await first.close();
+
+  // Both apps still come from this machine: only what they know of the network is that there is none.
+  await window.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => false }));
+  await window.route(`${site.url}/**`, (route) => route.abort());
+
+  const times: [number[], number[]] = [[], []];
+  for (let round = 0; round < 12; round++) {
+    for (const [index, url] of [client.url, `${empty.url}/tabs`].entries()) {
+      const start = await window.newPage();
+      await start.goto(url, { waitUntil: 'commit' });
+      await start.waitForFunction(() => {
+        const shown = document.querySelector<HTMLElement>(
+          'ion-router-outlet[tabs] > .ion-page:not(.ion-page-invisible)',
+        );
+        return shown?.innerText.trim() && document.querySelectorAll('ion-tab-button.hydrated').length > 1;
+      });
+      if (round >= 2) {
+        times[index].push(await start.evaluate(() => performance.now()));
+      }
+      await start.close();
+    }
+  }
+  return median(times[0]) / median(times[1]);
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
 }
 
 async function firstScreenShown(window: Page): Promise<void> {

@@ -59,6 +59,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
   private allHandlers: CoreMainMenuHandlerToDisplay[] = [];
   /** Whether the address that made this page has been opened: another one before that would drop what it asks for. */
   private arrived = false;
+  private opening = false;
   private pendingRedirect?: Redirect;
   private urlToOpen?: string;
 
@@ -149,13 +150,22 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
     this.urlToOpen = undefined;
 
     if (pendingRedirect) {
-      void this.handleRedirect(pendingRedirect);
-    } else if (isMenuAddress(this.router.url)) {
-      void this.tabBar()?.select(this.tabs()[0]?.page ?? 'more');
+      // Without such a page the menu would be empty.
+      void this.follow(this.handleRedirect(pendingRedirect)).then((opened) => opened || this.openWhatIsAsked());
+    } else if (isMenuAddress(this.router.url) && !this.opening) {
+      void this.follow(this.tabBar()?.select(this.tabs()[0]?.page ?? 'more'));
     }
     if (urlToOpen) {
       void this.openUrl(urlToOpen);
     }
+  }
+
+  /** Until a page has opened the address is still that of the menu. The first tab must not take its place. */
+  private async follow(navigation: Promise<void> | undefined): Promise<boolean> {
+    this.opening = true;
+    const opened = await CoreUtils.instance.promiseWorks(Promise.resolve(navigation));
+    this.opening = false;
+    return opened;
   }
 
   /** A page that is no tab opens in a stack of its own, which has no button. */
