@@ -9,7 +9,7 @@ export interface CoreEditedFiles {
 }
 
 const ORIGINAL = 'data-original-';
-const FILE_ATTRIBUTES = ['src', 'poster', 'href'] as const;
+const SHOWN_ATTRIBUTES = ['src', 'poster'] as const;
 
 /** Cleaning narrows down what a frame may do here. Other readers get the frame as its author made it. */
 const FRAME_RIGHTS = ['sandbox', 'allow'] as const;
@@ -24,28 +24,35 @@ const WORDLESS = 'img, video, audio, iframe, svg, math, hr, ul, ol, table, input
 /** Nothing loads or runs in here. */
 const inertDocument = document.implementation.createHTMLDocument();
 
-/** Fills the area with a text of anybody. Files of the site appear in it as soon as their addresses are found. */
+/** Fills the area with a text of anybody. */
 export function fillArea(area: HTMLElement, html: string, files: CoreEditedFiles): void {
   const content = editableContent(html);
-  for (const attribute of FILE_ATTRIBUTES) {
-    content.querySelectorAll(`[${ORIGINAL}${attribute}]`).forEach((element) => {
-      element.removeAttribute(ORIGINAL + attribute);
-    });
-  }
   content.querySelectorAll('[style]').forEach((element) => element.setAttribute(STYLED, ''));
-  const shown = files.siteId ? withFilesSetAside(content) : [];
   area.replaceChildren(content);
-  shown.forEach(({ element, attribute, url }) => void showFile(element, attribute, url, files));
+  showFiles(area, files);
 }
 
-/** The elements of a text of anybody, safe to stand in the page. */
+/** The elements of a text of anybody, safe to stand in the page. Files of the site wait for `showFiles`. */
 export function editableContent(html: string): DocumentFragment {
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html');
+  // Before the cleaning, which has to see the addresses that count.
+  restoreAddresses(body);
   for (const frame of body.querySelectorAll('iframe')) {
     frame.setAttribute(FRAME, '');
     FRAME_RIGHTS.forEach((name) => copyAttribute(frame, name, `${FRAME}-${name}`));
   }
-  return cleanHtmlToFragment(body.innerHTML);
+  const content = cleanHtmlToFragment(body.innerHTML);
+  content.querySelectorAll('img, video, audio, source, track').forEach(setFilesAside);
+  return content;
+}
+
+/** Gives the files of the site in the area addresses that work here, as soon as these are found. */
+export function showFiles(area: HTMLElement, files: CoreEditedFiles): void {
+  for (const attribute of SHOWN_ATTRIBUTES) {
+    for (const element of area.querySelectorAll(`[${ORIGINAL}${attribute}][${attribute}='']`)) {
+      void showFile(element, attribute, files);
+    }
+  }
 }
 
 /**
@@ -69,12 +76,7 @@ export function textOfArea(area: HTMLElement): string {
     return '';
   }
   const copy = inertDocument.importNode(area, true);
-  for (const attribute of FILE_ATTRIBUTES) {
-    for (const element of copy.querySelectorAll(`[${ORIGINAL}${attribute}]`)) {
-      element.setAttribute(attribute, element.getAttribute(ORIGINAL + attribute) ?? '');
-      element.removeAttribute(ORIGINAL + attribute);
-    }
-  }
+  restoreAddresses(copy);
   for (const frame of copy.querySelectorAll(`[${FRAME}]`)) {
     frame.removeAttribute(FRAME);
     FRAME_RIGHTS.forEach((name) => {
@@ -115,37 +117,36 @@ export function withoutTokens(html: string): string {
     .replaceAll('#tavlinmobile-embedded', '');
 }
 
-interface SiteFile {
-  element: Element;
-  attribute: 'src' | 'poster';
-  url: string;
+/** Other parts of the client mark replaced addresses in the same way: texts are copied from there. */
+function restoreAddresses(container: HTMLElement): void {
+  for (const attribute of [...SHOWN_ATTRIBUTES, 'href']) {
+    for (const element of container.querySelectorAll(`[${ORIGINAL}${attribute}]`)) {
+      copyAttribute(element, ORIGINAL + attribute, attribute);
+      element.removeAttribute(ORIGINAL + attribute);
+    }
+  }
 }
 
 /** A site refuses its files without a token. So nothing asks for them by their plain addresses. */
-function withFilesSetAside(content: DocumentFragment): SiteFile[] {
-  const files: SiteFile[] = [];
-  for (const element of content.querySelectorAll('img, video, audio, source, track')) {
-    for (const attribute of ['src', 'poster'] as const) {
-      const url = element.getAttribute(attribute) ?? '';
-      if (CoreUrlUtils.instance.isHttpURL(url) && CoreUrlUtils.instance.isDownloadableUrl(url)) {
-        element.setAttribute(ORIGINAL + attribute, url);
-        // Not removed: the attributes of the text keep their order.
-        element.setAttribute(attribute, '');
-        files.push({ element, attribute, url });
-      }
+function setFilesAside(element: Element): void {
+  for (const attribute of SHOWN_ATTRIBUTES) {
+    const url = element.getAttribute(attribute) ?? '';
+    if (CoreUrlUtils.instance.isHttpURL(url) && CoreUrlUtils.instance.isDownloadableUrl(url)) {
+      element.setAttribute(ORIGINAL + attribute, url);
+      // Not removed: the attributes of the text keep their order.
+      element.setAttribute(attribute, '');
     }
   }
-  return files;
 }
 
 async function showFile(
   element: Element,
-  attribute: 'src' | 'poster',
-  url: string,
+  attribute: (typeof SHOWN_ATTRIBUTES)[number],
   { siteId, component, componentId }: CoreEditedFiles,
 ): Promise<void> {
-  const found = CoreFilepool.instance.getSrcByUrl(siteId, url, component, componentId, 0, true, true);
-  element.setAttribute(attribute, (await CoreUtils.instance.ignoreErrors(found)) || url);
+  const url = element.getAttribute(ORIGINAL + attribute) ?? '';
+  const found = siteId && CoreFilepool.instance.getSrcByUrl(siteId, url, component, componentId, 0, true, true);
+  element.setAttribute(attribute, (found && (await CoreUtils.instance.ignoreErrors(found))) || url);
   if (element.localName === 'source') {
     element.closest<HTMLMediaElement>('video, audio')?.load();
   }

@@ -1,6 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { FormControl } from '@angular/forms';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { siteSchemas } from '@/services/sites/schemas';
 import { CoreConfig, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -131,6 +131,41 @@ describe('Rich text editor', () => {
     expect(control.value).toBe('<p style="color: red">ab</p>');
   });
 
+  it("pages its buttons where they don't all fit", async () => {
+    await open();
+    const shown = (selector: string) => getComputedStyle(find(selector)).visibility === 'visible';
+    const arrows = () => ['first', 'last'].map((end) => shown(`.toolbar-arrow:${end}-of-type`));
+    area().focus();
+    screen.nativeElement.style.width = '1000px';
+    await eventually(() => expect(find('.toolbar-arrow')).toBeNull());
+
+    screen.nativeElement.style.width = '320px';
+    await eventually(() => expect(arrows()).toEqual([false, true]));
+    const slider = find('[role=toolbar]');
+    slider.scrollTo({ left: slider.scrollWidth });
+    await eventually(() => expect(arrows()).toEqual([true, false]));
+  });
+
+  it('takes its place in a form by name', async () => {
+    const form = new FormGroup({ text: new FormControl('<p>a</p>') });
+    @Component({
+      imports: [CoreRichTextEditorComponent, ReactiveFormsModule],
+      template: `<form [formGroup]="form">
+        <core-rich-text-editor formControlName="text" [control]="form.controls.text" />
+      </form>`,
+    })
+    class NamedScreen {
+      readonly form = form;
+    }
+    const named = TestBed.createComponent(NamedScreen);
+    document.body.append(named.nativeElement);
+    screen = named as unknown as ComponentFixture<Screen>;
+    await eventually(() => expect(area()?.innerHTML).toBe('<p>a</p>'));
+    select(area().firstChild!);
+    await type('b');
+    expect(form.value).toEqual({ text: '<p>b</p>' });
+  });
+
   it('formats after the keyboard went through the buttons', async () => {
     const { control } = await open('<p>tide</p>');
     select(area().firstChild!);
@@ -209,6 +244,17 @@ describe('Rich text editor', () => {
       expect(control.value).toContain(`src="${file}"`);
       expect(control.value).toContain(`href="${demo.url}/pluginfile.php/1/a.pdf"`);
       expect(control.value).not.toContain(token);
+    });
+
+    it('shows what is copied from other texts of the app, by its plain address', async () => {
+      const file = `${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/harbour.jpg`;
+      const { control } = await open('<p>a</p>');
+      select(area().lastChild!);
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/html', `<img style="color: white" src="file:///a.jpg" data-original-src="${file}">`);
+      area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+      expect(control.value).toBe(`<p><img src="${file}"></p>`);
+      await eventually(() => expect(area().querySelector('img')?.getAttribute('src')).toBeTruthy());
     });
 
     /** The screen goes away at once, as when the app is closed. */

@@ -21,7 +21,15 @@ import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreEditorCaret, CoreEditorCommand } from './commands';
-import { dropFrozenStyles, editableContent, fillArea, textOfArea, withoutTokens } from './content';
+import {
+  CoreEditedFiles,
+  dropFrozenStyles,
+  editableContent,
+  fillArea,
+  showFiles,
+  textOfArea,
+  withoutTokens,
+} from './content';
 import { CoreTextDraft } from './drafts';
 import { CoreRichTextToolbarComponent } from './toolbar';
 
@@ -180,6 +188,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   protected paste(event: ClipboardEvent): void {
     const html = event.clipboardData?.getData('text/html');
     if (!html) {
+      this.refuseFiles(event, event.clipboardData);
       return;
     }
     event.preventDefault();
@@ -189,6 +198,15 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     content.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
     holder.append(content);
     this.caret?.insert('insertHTML', holder.innerHTML);
+    showFiles(this.editor()!.nativeElement, this.files());
+  }
+
+  /** The browser would put an address into the text that only this device knows, and only until the app is closed. */
+  protected refuseFiles(event: Event, data: DataTransfer | null): void {
+    if (data?.files.length) {
+      event.preventDefault();
+      void CoreDomUtils.instance.showToast('core.editor.nofiles', true);
+    }
   }
 
   protected buttonAction(command: CoreEditorCommand): void {
@@ -277,11 +295,15 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   }
 
   private fill(area: HTMLElement, text: string): void {
-    fillArea(area, text, { siteId: this.siteId, component: this.component(), componentId: this.componentId() });
+    fillArea(area, text, this.files());
     if (document.activeElement === area) {
       getSelection()?.selectAllChildren(area);
       getSelection()?.collapseToEnd();
     }
+  }
+
+  private files(): CoreEditedFiles {
+    return { siteId: this.siteId, component: this.component(), componentId: this.componentId() };
   }
 
   private tell(text: string): void {
