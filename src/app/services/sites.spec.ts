@@ -149,6 +149,14 @@ describe('an account', () => {
     await sites().logout();
     expect(await row(forced)).toMatchObject({ token: '', loggedOut: 1 });
     expect(sites().isLoggedIn()).toBe(false);
+
+    // Some sites write it as a number.
+    const alsoForced = await signIn();
+    sites()
+      .getCurrentSite()
+      ?.setConfig({ tool_mobile_forcelogout: 1 as unknown as string });
+    await sites().logout();
+    expect(await row(alsoForced)).toMatchObject({ token: '', loggedOut: 1 });
   });
 
   it('learns at each start what changed on its site, also that it is too old now', async () => {

@@ -73,7 +73,8 @@ export class CoreSitesSession {
     const steps: Promise<void>[] = [];
     const siteId = this.stored.current?.id;
     if (this.stored.current && siteId) {
-      const forced = this.stored.current.getStoredConfig('tool_mobile_forcelogout') === '1';
+      // Sites answer with a text or with a number.
+      const forced = String(this.stored.current.getStoredConfig('tool_mobile_forcelogout')) === '1';
       this.stored.current = undefined;
       if (forced) {
         steps.push(this.setSiteLoggedOut(siteId, true));

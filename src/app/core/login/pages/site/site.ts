@@ -249,9 +249,14 @@ export class CoreLoginSitePage implements OnInit {
     }
     if (CoreCustomURLSchemes.instance.isCustomURL(text)) {
       await openCustomURL(text);
+    } else if (this.fixedSites) {
+      // No field could show it. Only addresses of this build's sites are let through.
+      await this.connect(new Event('scan'), text);
     } else {
       this.siteForm.setValue({ siteUrl: text });
-      this.searchSite(text);
+      if (this.siteSelector !== 'url') {
+        this.searchSite(text);
+      }
     }
   }
 

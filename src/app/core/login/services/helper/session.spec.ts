@@ -46,6 +46,17 @@ describe('when a session ends', () => {
     expect(CoreSites.instance.isLoggedIn()).toBe(true);
   });
 
+  it('leaves users alone who went on in another account meanwhile', async () => {
+    const other = await signIn('teacher');
+    await CoreSites.instance.setSiteLoggedOut(siteId, true);
+    await CoreSites.instance.loadSite(siteId);
+    const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    await CoreSites.instance.loadSite(other);
+    await reaction;
+    expect(page()).toBe('/');
+    expect(CoreSites.instance.getCurrentSiteId()).toBe(other);
+  });
+
   it('leads those who come back from an identity provider without signing in to the list of accounts', async () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     const { identityproviders = [] } = await (await CoreSites.instance.getSite(siteId)).getPublicConfig();

@@ -95,6 +95,9 @@ export class LoginSession {
 
     try {
       const result = await CoreSites.instance.checkSite(siteUrl);
+      if (isInOtherAccount(site)) {
+        return;
+      }
       if (result.warning) {
         void CoreDomUtils.instance.showErrorModal(result.warning, true, 4000);
       }
@@ -125,7 +128,7 @@ export class LoginSession {
       }
     } catch (error) {
       // Otherwise the user goes on with what is on the device. The next request that fails comes back here.
-      if (site.isLoggedOut()) {
+      if (site.isLoggedOut() && !isInOtherAccount(site)) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.networkerrormsg', true);
         await CoreSites.instance.logout();
       }
@@ -190,6 +193,12 @@ export class LoginSession {
       }
     }, TOKEN_MARGIN);
   }
+}
+
+/** Whether the user went on in another account while the site was asked. That one must stay open. */
+function isInOtherAccount(site: CoreSite): boolean {
+  const current = CoreSites.instance.getCurrentSite();
+  return !!current && current.getId() !== site.getId();
 }
 
 function findProvider(site: CoreSite, result: CoreSiteCheckResult): CoreSiteIdentityProvider | undefined {

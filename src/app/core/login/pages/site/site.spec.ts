@@ -1,0 +1,103 @@
+import { Component } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { CoreApp, CoreUtils } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { CoreLoginSitePage } from './site';
+
+@Component({ selector: 'app-blank', template: '' })
+class BlankPage {}
+
+describe('the screen that asks for the site', () => {
+  setUpClient(provideRouter([{ path: '**', component: BlankPage }]));
+
+  const config = { ...CoreConstants.CONFIG };
+  let site: DemoSite;
+  let fixture: ComponentFixture<CoreLoginSitePage>;
+
+  beforeEach(() => {
+    site = demoSite();
+    CoreConstants.CONFIG.enableonboarding = false;
+  });
+
+  afterEach(() => {
+    Object.assign(CoreConstants.CONFIG, config);
+    vi.restoreAllMocks();
+    document.querySelectorAll('ion-alert').forEach((alert) => alert.remove());
+  });
+
+  async function open(): Promise<HTMLElement> {
+    fixture = TestBed.createComponent(CoreLoginSitePage);
+    await fixture.whenStable();
+    return fixture.nativeElement as HTMLElement;
+  }
+
+  /** Scans a code, past the instructions. */
+  async function scan(page: HTMLElement, text: string): Promise<void> {
+    vi.spyOn(CoreUtils.instance, 'scanQR').mockResolvedValue(text);
+    [...page.querySelectorAll('ion-button')].find((button) => button.textContent?.includes('QR'))?.click();
+    const next = (): HTMLElement | undefined => document.querySelectorAll<HTMLElement>('ion-alert button')[1];
+    await expect.poll(next, { timeout: 5000 }).toBeTruthy();
+    next()?.click();
+  }
+
+  function fixSites(count: number): void {
+    const others = Array.from({ length: count - 1 }, (_, index) => ({
+      url: `https://school${index}.example`,
+      name: `School ${index}`,
+    }));
+    CoreConstants.CONFIG.siteurl = [{ url: site.url, name: 'Central', alias: 'CC', city: 'Leeds' }, ...others];
+  }
+
+  it.each<[typeof config.multisitesdisplay, number, object]>([
+    ['', 3, { buttons: 3, rows: 0, searchbars: 0, addresses: 0 }],
+    ['sitefinder', 4, { buttons: 0, rows: 4, searchbars: 0, addresses: 4 }],
+    ['list', 5, { buttons: 0, rows: 5, searchbars: 1, addresses: 5 }],
+    ['listnourl', 2, { buttons: 0, rows: 2, searchbars: 0, addresses: 0 }],
+  ])('offers the sites of a build with the display "%s" and %i sites', async (display, count, expected) => {
+    CoreConstants.CONFIG.multisitesdisplay = display;
+    fixSites(count);
+    const page = await open();
+    const texts = [...page.querySelectorAll('ion-item p')].filter((text) => /example|\/demo\//.test(text.textContent));
+    expect({
+      buttons: page.querySelectorAll('ion-content ion-button').length,
+      rows: page.querySelectorAll('ion-item').length,
+      searchbars: page.querySelectorAll('ion-searchbar').length,
+      addresses: texts.length,
+    }).toEqual(expected);
+    expect(page.textContent).toContain('Central (CC)');
+  });
+
+  it('connects to a scanned site of this build, and to no other', async () => {
+    vi.spyOn(CoreUtils.instance, 'canScanQR').mockReturnValue(true);
+    fixSites(2);
+    const page = await open();
+    await scan(page, 'https://elsewhere.example');
+    await expect.poll(() => document.body.textContent, { timeout: 5000 }).toContain('https://elsewhere.example');
+    expect(CoreApp.instance.getCurrentPage()).toBe('/');
+    document.querySelectorAll('ion-alert').forEach((alert) => alert.remove());
+
+    await scan(page, site.url);
+    await expect.poll(() => CoreApp.instance.getCurrentPage(), { timeout: 5000 }).toBe('/login/credentials');
+  });
+
+  it('puts a scanned address into the field', async () => {
+    vi.spyOn(CoreUtils.instance, 'canScanQR').mockReturnValue(true);
+    CoreConstants.CONFIG.multisitesdisplay = 'url';
+    const page = await open();
+    await scan(page, site.url);
+    const field = page.querySelector('ion-input');
+    await expect.poll(() => field?.value, { timeout: 5000 }).toBe(site.url);
+    await fixture.whenStable();
+    expect(page.querySelector('.collapsed')).toBeNull();
+  });
+
+  it('says what is wrong with an address also when it is sent with the enter key', async () => {
+    CoreConstants.CONFIG.multisitesdisplay = 'url';
+    const page = await open();
+    page.querySelector('ion-input')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+    await expect.poll(() => document.querySelector('ion-alert')?.textContent, { timeout: 5000 }).toBeTruthy();
+  });
+});
