@@ -1,17 +1,68 @@
+import { type Server, createServer, get } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { CONFIG } from '../src/app/singletons/config.ts';
 import { expect, test } from './fixtures.ts';
-import { untilKept } from './steps.ts';
+import { screen, untilKept } from './steps.ts';
+
+// The app keeps its files one by one, so that it doesn't hold up its user.
+test.slow();
+const patiently = expect.configure({ timeout: 40_000 });
 
 test('the app opens without a network once it was there', async ({ page, context, client }) => {
   await page.goto(client);
-  const heading = page.locator('.ion-page:not(.ion-page-hidden) ion-title').first();
-  await expect(heading).toContainText(/\w/);
+  await untilKept(page);
+  const heading = screen(page).locator('ion-title');
+  await patiently(heading).toContainText(/\w/);
   const text = await heading.textContent();
 
-  await untilKept(page);
   await context.setOffline(true);
   await page.reload();
-  await expect(page.locator('.ion-page:not(.ion-page-hidden) ion-title').first()).toHaveText(text!);
+  await patiently(heading).toHaveText(text!);
+});
+
+test.describe('on a network that stops to answer', () => {
+  /** Whether it answers a request for a path. */
+  let answers: (path: string) => boolean;
+  let network: Server;
+  let address: string;
+
+  test.beforeEach(async ({ client }) => {
+    answers = () => true;
+    network = createServer(({ url, headers }, response) => {
+      if (answers(url!)) {
+        get(new URL(url!, client), { headers }, (answer) => {
+          response.writeHead(answer.statusCode!, answer.headers);
+          answer.pipe(response);
+        });
+      }
+    });
+    await new Promise<void>((resolve) => network.listen(0, 'localhost', resolve));
+    address = `http://localhost:${(network.address() as AddressInfo).port}`;
+  });
+
+  test.afterEach(() => {
+    network.closeAllConnections();
+    network.close();
+  });
+
+  test('the app opens all the same', async ({ page }) => {
+    await page.goto(address);
+    await untilKept(page);
+    answers = () => false;
+    await page.reload();
+    await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+  });
+
+  test('the page of a new version is not kept before its files', async ({ page }) => {
+    await page.goto(address);
+    await untilKept(page);
+
+    const asked: string[] = [];
+    answers = (path) => path === '/app-files.json' || (asked.push(path), false);
+    await page.evaluate(() => navigator.serviceWorker.controller?.postMessage('keep-app'));
+    await expect.poll(() => asked.length).toBeGreaterThan(0);
+    expect(asked).not.toContain('/');
+  });
 });
 
 test('every language on offer has its texts, or at least its direction', async ({ request, client }) => {

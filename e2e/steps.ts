@@ -41,5 +41,5 @@ export async function untilKept(page: Page): Promise<void> {
       const kept = await (await caches.open('app-shell')).keys();
       return kept.length === wanted.length;
     });
-  await expect.poll(allKept, { timeout: 30_000 }).toBe(true);
+  await expect.poll(allKept, { timeout: 90_000 }).toBe(true);
 }

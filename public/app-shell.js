@@ -4,6 +4,10 @@
 const SHELL = 'app-shell';
 const scope = self.registration.scope;
 
+/** A connection can be dead without the device knowing. Once it was, the next files don't wait until it answers. */
+const PATIENCE_MS = 3000;
+let patience = PATIENCE_MS;
+
 addEventListener('message', (event) => {
   if (event.data === 'keep-app') {
     event.waitUntil(keepApp());
@@ -21,7 +25,9 @@ async function keepApp() {
   const cache = await caches.open(SHELL);
   const kept = new Set((await cache.keys()).map((request) => request.url));
 
-  for (const url of wanted) {
+  // The page last: it names the files of its own version, and must not be kept without them.
+  const urls = [...wanted].sort((first, second) => Number(first === scope) - Number(second === scope));
+  for (const url of urls) {
     // A name with a digest never changes its content; the others are fetched again.
     if (!kept.has(url) || !hasDigest(url)) {
       await cache.add(new Request(url, { cache: 'no-cache' }));
@@ -54,14 +60,25 @@ async function fromCacheFirst(request) {
   return (await caches.match(request.url, { cacheName: SHELL })) ?? fetch(request);
 }
 
-/** The newest version when there is a network, the kept one when there is none. */
+/** The newest version when there is a network, the kept one when there is none or when it doesn't answer in time. */
 async function fromNetworkFirst(request, keptAs) {
+  const answer = fetch(request);
+  answer.then(
+    () => (patience = PATIENCE_MS),
+    () => undefined,
+  );
+  const kept = () => caches.match(keptAs, { cacheName: SHELL });
   try {
-    return await fetch(request);
+    const inTime = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, patience))]);
+    if (inTime) {
+      return inTime;
+    }
+    patience = 0;
+    return (await kept()) ?? (await answer);
   } catch (error) {
-    const kept = await caches.match(keptAs, { cacheName: SHELL });
-    if (kept) {
-      return kept;
+    const file = await kept();
+    if (file) {
+      return file;
     }
     throw error;
   }
