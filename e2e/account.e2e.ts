@@ -1,24 +1,8 @@
-import type { Page } from '@playwright/test';
-import type { Command, Mail, Visitor } from '../demo-site/commands.ts';
 import { expect, test } from './fixtures.ts';
-
-/** Tells the demo site how to behave, and asks what it has seen. */
-async function control(site: string, command: Command = {}): Promise<{ requests: Visitor[]; mails: Mail[] }> {
-  const response = await fetch(`${site}/__control`, { method: 'POST', body: JSON.stringify(command) });
-  return response.json();
-}
+import { control, signInAt } from './steps.ts';
 
 function at(client: string, page: string, site: string): string {
   return `${client}/login/${page}?siteUrl=${encodeURIComponent(site)}`;
-}
-
-async function signIn(page: Page, client: string, site: string, username: string): Promise<void> {
-  await page.goto(at(client, 'credentials', site));
-  await page.getByRole('textbox', { name: 'User name' }).fill(username);
-  await page.getByRole('textbox', { name: 'Password' }).fill('school');
-  await page.getByRole('button', { name: 'Sign in', exact: true }).click();
-  // The first sign-in makes the site's databases.
-  await expect(page).not.toHaveURL(/credentials/, { timeout: 30_000 });
 }
 
 test('a new pupil makes an account by e-mail', async ({ page, client, site }) => {
@@ -79,7 +63,7 @@ test('who forgot the password gets an e-mail', async ({ page, client, site }) =>
 });
 
 test('the way into a site leads through its policy', async ({ page, client, site }) => {
-  await signIn(page, client, site, 'newpolicy');
+  await signInAt(page, client, site, 'newpolicy');
   await page.goto(`${client}/login/sitepolicy`);
   await expect(page.frameLocator('iframe').getByText('Treat others')).toBeVisible({ timeout: 30_000 });
   await page.getByRole('button', { name: 'I understand and agree' }).click();
@@ -90,7 +74,7 @@ test('the way into a site leads through its policy', async ({ page, client, site
 });
 
 test('a password that must change is changed on the site', async ({ page, context, client, site }) => {
-  await signIn(page, client, site, 'student');
+  await signInAt(page, client, site, 'student');
   await page.goto(`${client}/login/changepassword`);
   const opened = context.waitForEvent('page');
   await page.getByRole('button', { name: 'Open the page to change it' }).click();

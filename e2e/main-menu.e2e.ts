@@ -1,15 +1,13 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { signInAt } from './steps.ts';
 
 // Each of these begins with a first sign-in, which makes the databases.
 test.describe.configure({ timeout: 120_000 });
 
 async function signIn(page: Page, client: string, site: string): Promise<void> {
-  await page.goto(`${client}/login/credentials?siteUrl=${encodeURIComponent(site)}`);
-  await page.getByRole('textbox', { name: 'User name' }).fill('student');
-  await page.getByRole('textbox', { name: 'Password' }).fill('school');
-  await page.getByRole('button', { name: 'Sign in', exact: true }).click();
-  await expect(page).toHaveURL(/\/home$/, { timeout: 30_000 });
+  await signInAt(page, client, site);
+  await expect(page).toHaveURL(/\/home$/);
 }
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
@@ -100,37 +98,4 @@ test('the app says when the network is gone, and when it is back', async ({ page
   await context.setOffline(false);
   await expect(page.getByText('You are back online')).toBeVisible();
   await expect(page.getByText('You are back online')).toBeHidden();
-});
-
-test('tokens and keys stand neither in the console nor in an address', async ({ page, developmentClient, site }) => {
-  const seen: string[] = [];
-  const secrets: string[] = [];
-  page.on('console', (message) => seen.push(message.text()));
-  page.on('framenavigated', (frame) => seen.push(frame.url()));
-  page.on('response', async (response) => {
-    if (/token\.php|server\.php/.test(response.url()) && response.request().method() === 'POST') {
-      const text = await response.text().catch(() => '');
-      secrets.push(
-        ...Array.from(text.matchAll(/"(?:token|privatetoken|userprivateaccesskey)":"([^"]+)"/g), (m) => m[1]),
-      );
-    }
-  });
-
-  await signIn(page, developmentClient, site);
-  await tab(page, 'More').click();
-  await expect(page.getByText('Maya Okafor')).toBeVisible();
-  await page.reload();
-  await expect(page.getByText('Maya Okafor')).toBeVisible();
-  await row(page, 'Preferences').click();
-  await row(page, 'Synchronise now').getByRole('button').last().click();
-  await page.locator('ion-back-button:visible').click();
-  await row(page, 'Change site').click();
-  await expect(page).toHaveURL(/\/login\/sites$/);
-
-  expect(secrets.length).toBeGreaterThanOrEqual(3);
-  expect(seen.length).toBeGreaterThan(20);
-  const output = seen.join('\n');
-  for (const secret of new Set(secrets)) {
-    expect(output).not.toContain(secret);
-  }
 });

@@ -80,6 +80,14 @@ test('console and address bar never show a token or a key, whatever happens to t
   await screen(page).getByRole('button', { name: 'Sign in' }).click();
   await expect(mainMenu(page)).toBeVisible();
 
+  await page.getByRole('tab', { name: 'More' }).click();
+  const row = (name: string) => page.locator('ion-item').filter({ hasText: name, visible: true });
+  await row('Preferences').click();
+  await row('Synchronise now').getByRole('button').last().click();
+  await page.locator('ion-back-button:visible').click();
+  await row('Change site').click();
+  await expect(page).toHaveURL(/\/login\/sites$/);
+
   // Two tokens and a private one, and the key of the files.
   await expect.poll(() => secrets.size).toBeGreaterThanOrEqual(4);
   const output = lines.join('\n');

@@ -1,5 +1,9 @@
 import type { Page } from '@playwright/test';
+import type { Command, Mail, Visitor } from '../demo-site/commands.ts';
 import { expect } from './fixtures.ts';
+
+/** Milliseconds. The first sign-in makes the site's databases, and may load the screens behind it. */
+const FIRST_SIGN_IN = 30_000;
 
 /** The screen that the user sees; those below it stay in the page. */
 export const screen = (page: Page) =>
@@ -22,15 +26,24 @@ export async function signIn(page: Page, username: string, password = 'school'):
   await screen(page).getByRole('button', { name: 'Sign in' }).click();
 }
 
-export async function control(site: string, command: object): Promise<void> {
-  await fetch(`${site}/__control`, { method: 'POST', body: JSON.stringify(command) });
+/** Signs in to a site whose address the app knows already. */
+export async function signInAt(page: Page, client: string, site: string, username = 'student'): Promise<void> {
+  await page.goto(`${client}/login/credentials?siteUrl=${encodeURIComponent(site)}`);
+  await signIn(page, username);
+  await expect(page).not.toHaveURL(/credentials/, { timeout: FIRST_SIGN_IN });
+}
+
+/** Tells the demo site how to behave, and asks what it has seen. */
+export async function control(site: string, command: Command = {}): Promise<{ requests: Visitor[]; mails: Mail[] }> {
+  const response = await fetch(`${site}/__control`, { method: 'POST', body: JSON.stringify(command) });
+  return response.json();
 }
 
 /** Starts the app for the first time and signs in to a site: the beginning of most journeys. */
 export async function startSignedIn(page: Page, client: string, site: string, username = 'student'): Promise<void> {
   await enterAddress(page, client, site);
   await signIn(page, username);
-  await expect(mainMenu(page)).toBeVisible();
+  await expect(mainMenu(page)).toBeVisible({ timeout: FIRST_SIGN_IN });
 }
 
 /** Waits until the app can open without a network. */

@@ -281,6 +281,8 @@ describe('CoreSite', () => {
     expect(url).toContain(`/autologin.php?userid=${site.getUserId()}&key=`);
     expect(url).toContain(`&urltogo=${encodeURIComponent(page)}`);
     expect(await site.getAutoLoginUrl(page, false)).toBe(page);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * MINUTE });
+    expect(await site.getAutoLoginUrl(page, false)).toContain('/autologin.php');
   });
 
   it('serves files by access key, or by token where that fails', async () => {
@@ -290,6 +292,10 @@ describe('CoreSite', () => {
 
     await demo.control({ settings: { fileKeys: false } });
     const other = new CoreSite(undefined, demo.url, site.token, site.getInfo());
+    CoreApp.instance.setForceOffline(true);
+    expect(await other.checkTokenPluginFile(file)).toBe(true);
+    // What was believed without a network is tried with one.
+    CoreApp.instance.setForceOffline(false);
     expect(await other.checkAndFixPluginfileURL(file)).toContain('/webservice/pluginfile.php/');
   });
 });
