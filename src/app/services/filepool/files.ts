@@ -30,8 +30,10 @@ export function getFilepoolFolderPath(siteId: string): string {
   return `${CoreFile.instance.getSiteFolder(siteId)}/${POOL_FOLDER}`;
 }
 
+type CoreFilepoolFileVersion = Pick<CoreFilepoolFileRecord, 'fileId' | 'revision' | 'timemodified' | 'stale'>;
+
 /** Whether a newer version is known, or the copy was marked as too old. */
-export function isFileOutdated(entry: CoreFilepoolFileRecord, revision?: number, timemodified?: number): boolean {
+export function isFileOutdated(entry: CoreFilepoolFileVersion, revision?: number, timemodified?: number): boolean {
   const isNewer = (known: number | undefined, stored: number | null | undefined): boolean =>
     known !== undefined && (stored === undefined || known > (stored ?? 0));
   return !!entry.stale || isNewer(revision, entry.revision) || isNewer(timemodified, entry.timemodified);
@@ -51,6 +53,17 @@ function checkFileArea(): void {
 export class FilepoolFiles {
   protected readonly reader = new RowReader<CoreFilepoolFileRecord>((db, _, ids) =>
     db.getRecordsSelect(FILES_TABLE_NAME, ONE_OF_FILES, [JSON.stringify(ids)]),
+  );
+
+  /** Only what tells whether a copy is current: screens ask for it a thousand times at once. */
+  protected readonly versionReader = new RowReader<CoreFilepoolFileVersion>((db, _, ids) =>
+    db.getRecordsSelect(
+      FILES_TABLE_NAME,
+      ONE_OF_FILES,
+      [JSON.stringify(ids)],
+      '',
+      'fileId, revision, timemodified, stale',
+    ),
   );
 
   constructor(protected readonly logger: CoreLogger) {}
@@ -91,6 +104,11 @@ export class FilepoolFiles {
   async findFileInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileRecord | undefined> {
     const db = await ignoreErrors(this.db(siteId));
     return db && ignoreErrors(this.reader.find(db, siteId, fileId));
+  }
+
+  async findVersionInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileVersion | undefined> {
+    const db = await ignoreErrors(this.db(siteId));
+    return db && ignoreErrors(this.versionReader.find(db, siteId, fileId));
   }
 
   async addFileToPool(siteId: string, fileId: string, data: Omit<CoreFilepoolFileRecord, 'fileId'>): Promise<void> {

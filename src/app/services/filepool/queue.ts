@@ -23,6 +23,9 @@ import { FilepoolWaiters } from './waiters';
 /** Later requests can take a file elsewhere before it is stored; after so many times something else is wrong. */
 const MOST_ATTEMPTS = 3;
 
+/** From so many on it is quicker to read the whole queue of a site, which is short most of the time. */
+const MANY_FILES = 100;
+
 interface QueueRequest {
   siteId: string;
   fileId: string;
@@ -48,7 +51,9 @@ export class FilepoolQueue {
   protected readonly rowLock = new KeyedLock();
 
   protected readonly reader = new RowReader<CoreFilepoolQueueRecord>((db, siteId, fileIds) =>
-    db.getRecordsSelect(QUEUE_TABLE_NAME, `siteId = ? AND ${ONE_OF_FILES}`, [siteId, JSON.stringify(fileIds)]),
+    fileIds.length < MANY_FILES
+      ? db.getRecordsSelect(QUEUE_TABLE_NAME, `siteId = ? AND ${ONE_OF_FILES}`, [siteId, JSON.stringify(fileIds)])
+      : db.getRecords(QUEUE_TABLE_NAME, { siteId }),
   );
 
   /** @param wakeWorker Called when there is something to do. */

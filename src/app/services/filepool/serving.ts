@@ -68,7 +68,7 @@ export class FilepoolServing {
     const { fileId, url } = file;
     const [queued, row] = await Promise.all([
       this.queue.findFileInQueue(siteId, fileId),
-      this.files.findFileInPool(siteId, fileId),
+      this.files.findVersionInPool(siteId, fileId),
     ]);
     if (queued || (await this.downloads.isDownloading(siteId, fileId, url, filePath))) {
       return CoreConstants.DOWNLOADING;
