@@ -62,7 +62,7 @@ export async function treatElements(container: HTMLElement, text: CoreTextSurrou
   frames.forEach((frame) => {
     frame.classList.add('core-media-adapt-width');
     // Its address may come when the text is shown already.
-    void treatFrame(frame, text.site);
+    void CoreUtils.instance.ignoreErrors(treatFrame(frame, text.site));
   });
   styled.forEach((element) => addExternalContent(element));
   buttons.forEach((button) => button.classList.toggle('core-button-with-inner-link', !!button.querySelector('a')));

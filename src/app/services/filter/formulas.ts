@@ -1,3 +1,5 @@
+import { ignoreErrors, timeoutPromise } from '../utils/utils/promises';
+
 const holdsFormula = /\\\(|\\\[|\$\$/;
 
 const delimiters = [
@@ -6,6 +8,9 @@ const delimiters = [
   { left: '\\(', right: '\\)', display: false },
 ];
 
+/** Longer than this a text doesn't wait for the package. */
+const MAX_WAIT_MS = 5000;
+
 let styles: Promise<boolean> | undefined;
 
 /** Sets the formulas of a text as in a printed book. The package for it is loaded when a text holds the first one. */
@@ -13,10 +18,13 @@ export async function typesetFormulas(container: Element): Promise<void> {
   if (!holdsFormula.test(container.textContent ?? '')) {
     return;
   }
-  const [{ default: renderMathInElement }, styled] = await Promise.all([
-    import('katex/contrib/auto-render'),
-    (styles ??= loadStyles()),
-  ]);
+  const loading = Promise.all([import('katex/contrib/auto-render'), (styles ??= loadStyles())]);
+  const loaded = await ignoreErrors(timeoutPromise(loading, MAX_WAIT_MS));
+  if (!loaded) {
+    // Without a network: a formula as it was written is better than no text.
+    return;
+  }
+  const [{ default: renderMathInElement }, styled] = loaded;
   renderMathInElement(container as HTMLElement, {
     delimiters,
     // Without its styles every formula would stand there twice.
