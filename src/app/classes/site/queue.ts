@@ -135,6 +135,7 @@ async function parseAnswer(data: string | undefined, preSets: CoreSiteRequestPre
   try {
     answer = data ? JSON.parse(data) : {};
   } catch {
+    // Half an answer must not be stored as a whole one.
     throw translatedError('core.errorinvalidresponse');
   }
   return preSets.responseExpected === false && (answer === null || answer === '') ? {} : answer;
