@@ -1,9 +1,10 @@
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreFilepool, CoreInit, CoreSites } from '@/singletons/companions';
 import { FILES_TABLE_NAME } from '@/services/filepool/database';
 import { Benchmark, compare } from './benchmark';
 
 /** Signs an account of the demo site in. */
 async function signIn(address: string): Promise<string> {
+  await CoreInit.instance.ready();
   const { siteUrl, token, privateToken } = await CoreSites.instance.getUserToken(address, 'student', 'school');
   return CoreSites.instance.newSite(siteUrl, token, privateToken);
 }

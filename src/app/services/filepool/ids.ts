@@ -58,7 +58,10 @@ export function getFileIdByUrl(fileUrl: string): string {
     if (knownIds.size >= MOST_KNOWN_IDS) {
       knownIds.clear();
     }
-    knownIds.set(urlWithoutRevision, id);
+    // As long as the types of files aren't loaded, an id would keep its extension: such a one must not last.
+    if (CoreMimetypeUtils.instance.getMimeType('txt')) {
+      knownIds.set(urlWithoutRevision, id);
+    }
   }
   return id;
 }
