@@ -13,6 +13,7 @@ export default defineConfig({
     ...devices['Pixel 5'],
     // The browser that the machine has; no other is downloaded.
     launchOptions: { executablePath: process.env.CHROME_BIN },
+    actionTimeout: 20_000,
     screenshot: 'only-on-failure',
     trace: 'retain-on-failure',
   },
