@@ -5,6 +5,12 @@ import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator } from '@/singletons/companions';
 import { CoreSplitViewPlaceholderPage } from './placeholder';
 
+interface DetailView {
+  url: string;
+  element: HTMLElement;
+  ref: ComponentRef<unknown>;
+}
+
 /**
  * A list, and the page opened from it: side by side on wide screens, one after the other on narrow ones. It stands
  * around the whole content of the list's page, and the pages that open beside it are that page's child routes
@@ -48,12 +54,15 @@ export class CoreSplitViewComponent implements OnInit {
 
   /** Opens a page beside the list, in place of what stands there; on narrow screens over the list. */
   push(page: string, params?: CorePageParams): Promise<boolean> {
-    return CoreNavigator.instance.push(page, params, { root: this.isOn() });
+    return CoreNavigator.instance.push(page, params, { root: this.isOn(), animated: false });
   }
 
   /** The same with the route of the page, from the list's own on. */
   pushPath(path: string, params?: CorePageParams): Promise<boolean> {
-    return CoreNavigator.instance.openPath(`${this.getMasterPath()}/${path}`, params, { root: this.isOn() });
+    return CoreNavigator.instance.openPath(`${this.getMasterPath()}/${path}`, params, {
+      root: this.isOn(),
+      animated: false,
+    });
   }
 
   /** Leaves only the list. */
@@ -61,9 +70,15 @@ export class CoreSplitViewComponent implements OnInit {
     await CoreNavigator.instance.openRoot(this.getMasterPath());
   }
 
-  protected detailChanged({ enteringView }: { enteringView: { url: string; ref: ComponentRef<unknown> } }): void {
+  protected detailChanged({ enteringView }: { enteringView: DetailView }): void {
     this.hasDetail.set(!(enteringView.ref.instance instanceof CoreSplitViewPlaceholderPage));
     this.detailOpened.emit(enteringView.url.split(/[?#]/)[0].slice(this.getMasterPath().length + 1));
+
+    // Opened by its address, a page has none below it: its back button leads to the list.
+    const backButton = enteringView.element.querySelector('ion-back-button');
+    if (backButton) {
+      backButton.defaultHref = this.getMasterPath();
+    }
   }
 
   /** Lists open at several places: inside any tab, or outside the main menu. */

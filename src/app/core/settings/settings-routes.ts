@@ -1,4 +1,5 @@
 import { Route, Routes } from '@angular/router';
+import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreApp } from '@/singletons/companions';
 
 /** A page of the settings. With an icon and a title it stands in their menu; others are opened from a page. */
@@ -51,15 +52,11 @@ export const SETTINGS_PAGES: readonly CoreSettingsPage[] = [
 /** The tree of the settings, the same outside the main menu and inside its tabs. */
 export const SETTINGS_ROUTES: Routes = [
   { path: 'app', pathMatch: 'full', redirectTo: '' },
-  {
-    path: '',
-    loadComponent: () => import('./pages/app/app').then((m) => m.CoreSettingsAppPage),
-    children: [
-      { path: '', loadComponent: () => import('./pages/app/nothing-chosen').then((m) => m.CoreSettingsNothingPage) },
-      // The titles are those of the menu, not of the browser's window.
-      ...SETTINGS_PAGES.map(({ path, loadComponent, loadChildren }) => ({ path, loadComponent, loadChildren })),
-    ],
-  },
+  splitViewRoute(
+    { path: '', loadComponent: () => import('./pages/app/app').then((m) => m.CoreSettingsAppPage) },
+    // The titles are those of the menu, not of the browser's window.
+    SETTINGS_PAGES.map(({ path, loadComponent, loadChildren }) => ({ path, loadComponent, loadChildren })),
+  ),
 ];
 
 /** Where the settings are open: alone, or in a tab of the main menu. The address of each of their pages begins so. */
