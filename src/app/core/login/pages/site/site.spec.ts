@@ -100,4 +100,11 @@ describe('the screen that asks for the site', () => {
     page.querySelector('ion-input')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
     await expect.poll(() => document.querySelector('ion-alert')?.textContent, { timeout: 5000 }).toBeTruthy();
   });
+
+  it('lets the enter key send the form where there is no button for it', async () => {
+    const page = await open();
+    const key = new KeyboardEvent('keydown', { key: 'Enter', cancelable: true });
+    page.querySelector('ion-input')?.dispatchEvent(key);
+    expect(key.defaultPrevented).toBe(false);
+  });
 });
