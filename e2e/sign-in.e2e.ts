@@ -69,6 +69,22 @@ test('a sign-on in a browser is finished after the app was closed meanwhile', as
   await expect(page.locator('ion-alert')).toBeVisible();
 });
 
+test('a link from outside that fits two accounts asks which one opens it', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/login/credentials?siteUrl=${encodeURIComponent(site)}`);
+  await signIn(page, 'teacher');
+  await expect(mainMenu(page)).toBeVisible();
+
+  for (const account of ['Maya Okafor', 'Daniel Weiss']) {
+    await openFromOutside(page, `tavlinmobile://${site}`);
+    await expect(screen(page)).toContainText('Which account should open this link?');
+    await screen(page).getByText(account).click();
+    await expect(mainMenu(page)).toBeVisible();
+    await page.getByRole('tab', { name: 'More' }).click();
+    await expect(page.getByText(account).filter({ visible: true })).toBeVisible();
+  }
+});
+
 test('an expired session asks for the password, and cancelling leads to the list of accounts', async ({
   page,
   client,

@@ -70,6 +70,14 @@ describe('links to a site', () => {
     await schemes.handleCustomURL(`tavlinmobile://link=${encodeURIComponent(`${site.url}/course/view.php?id=7`)}`);
     expect(opened).toEqual([['7', student]]);
 
+    // The current account is one of two: another app can't know which is meant.
+    await signIn('teacher');
+    await schemes.handleCustomURL(`tavlinmobile://${site.url}/course/view.php?id=8`);
+    expect(CoreApp.instance.getCurrentPage()).toBe('/login/choose-site');
+    expect(opened).toHaveLength(1);
+    await CoreContentLinksHelper.instance.openInSite(`${site.url}/course/view.php?id=8`, student);
+    expect(opened.at(-1)).toEqual(['8', student]);
+
     await expect(schemes.handleCustomURL('tavlinmobile://https://elsewhere.example/')).rejects.toThrow('None of your');
     await expect(schemes.handleCustomURL('tavlinmobile://link=javascript:alert(1)')).rejects.toThrow("can't open");
   });

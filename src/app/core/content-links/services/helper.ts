@@ -33,15 +33,30 @@ export class CoreContentLinksHelperProvider {
     return true;
   }
 
+  /**
+   * Opens an address that another app hands over. Of several accounts the user chooses one, also when one of them is
+   * open: that app knows nothing of it. False when the client can't open it.
+   */
+  async handleOutsideLink(url: string): Promise<boolean> {
+    const siteIds = await CoreSites.instance.getSiteIdsFromUrl(url);
+    if (siteIds.length > 1 && (await this.canOpen(url))) {
+      await this.goToChooseSite(url);
+      return true;
+    }
+    return this.handleLink(url, undefined, true);
+  }
+
   /** Opens an address in a given account. False when the client can't open it there. */
   async openInSite(url: string, siteId: string): Promise<boolean> {
-    const actions = await this.delegate.getActionsFor(url);
+    // Without the name, the current account would hide the others of its site.
+    const username = (await CoreSites.instance.getSite(siteId)).getInfo()?.username;
+    const actions = await this.delegate.getActionsFor(url, undefined, username);
     const action = actions.find(({ sites }) => sites.includes(siteId));
     if (action) {
       await action.action(siteId);
       return true;
     }
-    if ((await this.getAccountsOfRoot(url)).includes(siteId)) {
+    if ((await this.getAccountsOfRoot(url, username)).includes(siteId)) {
       await this.openAccount(siteId);
       return true;
     }
@@ -51,6 +66,10 @@ export class CoreContentLinksHelperProvider {
   /** Asks which account opens an address. */
   async goToChooseSite(url: string): Promise<void> {
     await CoreNavigator.instance.openPath('/login/choose-site', { url });
+  }
+
+  private async canOpen(url: string): Promise<boolean> {
+    return (await this.delegate.getActionsFor(url)).length > 0 || (await this.getAccountsOfRoot(url)).length > 0;
   }
 
   private async openRoot(url: string, siteIds: string[], inBrowser: boolean): Promise<void> {

@@ -80,7 +80,7 @@ export class CoreCustomURLSchemesProvider {
     if (!sites.length) {
       throw new CoreError(translate('core.contentlinks.errornosites'));
     }
-    if (!(await this.contentLinks.handleLink(url, undefined, true))) {
+    if (!(await this.contentLinks.handleOutsideLink(url))) {
       throw new CoreError(translate('core.contentlinks.errornoactions'));
     }
   }

@@ -17,7 +17,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import type { CoreSiteListEntry } from '@/services/sites';
-import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 
 /** Asks which account opens an address that belongs to several. */
 @Component({
@@ -54,10 +54,10 @@ export class CoreContentLinksChooseSitePage implements OnInit {
       const siteIds = await CoreSites.instance.getSiteIdsFromUrl(this.url());
       this.sites.set(siteIds.length ? await CoreSites.instance.getSortedSites(siteIds) : []);
       if (!siteIds.length) {
-        this.leave('core.contentlinks.errornosites');
+        await this.leave('core.contentlinks.errornosites');
       }
     } catch (error) {
-      this.leave('core.contentlinks.errornosites', error);
+      await this.leave('core.contentlinks.errornosites', error);
     } finally {
       this.loaded.set(true);
     }
@@ -67,22 +67,37 @@ export class CoreContentLinksChooseSitePage implements OnInit {
   protected async siteClicked(siteId: string): Promise<void> {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
+      if (siteId === CoreSites.instance.getCurrentSiteId()) {
+        // That account is open below this screen.
+        await this.cancel();
+      }
       if (!(await this.contentLinks.openInSite(this.url(), siteId))) {
-        this.leave('core.contentlinks.errornoactions');
+        await this.leave('core.contentlinks.errornoactions');
       }
     } catch (error) {
-      this.leave('core.contentlinks.errornoactions', error);
+      await this.leave('core.contentlinks.errornoactions', error);
     } finally {
       await loading.dismiss();
     }
   }
 
-  protected cancel(): void {
-    void CoreNavigator.instance.back();
+  protected async cancel(): Promise<void> {
+    if (!isOpen()) {
+      return;
+    }
+    await CoreNavigator.instance.back();
+    if (isOpen()) {
+      // The app was started by the link: nothing lies below.
+      await CoreNavigator.instance.openRoot(CoreSites.instance.isLoggedIn() ? '/' : '/login/sites');
+    }
   }
 
-  private leave(message: string, error?: unknown): void {
+  private async leave(message: string, error?: unknown): Promise<void> {
+    await this.cancel();
     void CoreDomUtils.instance.showErrorModalDefault(error, message, true);
-    this.cancel();
   }
+}
+
+function isOpen(): boolean {
+  return CoreApp.instance.getCurrentPage() === '/login/choose-site';
 }
