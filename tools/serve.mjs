@@ -29,10 +29,17 @@ export async function serveFolder(folder, port = 0) {
       response.writeHead(404).end();
       return;
     }
+    const { mtimeMs, size } = statSync(file);
+    const etag = `"${mtimeMs.toString(36)}-${size.toString(36)}"`;
+    if (request.headers['if-none-match'] === etag) {
+      response.writeHead(304, { etag }).end();
+      return;
+    }
     const type = types[extname(file)] ?? 'application/octet-stream';
     const zipped = /text|script|json|svg|wasm/.test(type) && /gzip/.test(request.headers['accept-encoding'] ?? '');
     response.writeHead(200, {
       'content-type': type,
+      etag,
       'cache-control': /-[A-Z0-9]{8}\./.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
       ...(zipped && { 'content-encoding': 'gzip' }),
     });

@@ -2,7 +2,7 @@ import type { CoreSite } from '@/classes/site';
 import { CoreApp, CoreDomUtils, CoreFile, CoreFileHelper, CoreFilepool, CoreUtils } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { signIn } from '@testing/sign-in';
+import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
 
 describe('CoreFileHelper', () => {

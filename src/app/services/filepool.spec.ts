@@ -12,7 +12,7 @@ import {
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, restartClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { signIn } from '@testing/sign-in';
+import { signIn } from '@testing/signed-in';
 import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-files';
 import { TestBed } from '@angular/core/testing';
 import { FileTransferError } from '@/device/file-transfer';

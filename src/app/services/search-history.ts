@@ -45,8 +45,10 @@ export class CoreSearchHistoryProvider {
 
   /** Text that was searched before comes first again. */
   async saveSearch(searchArea: string, text: string, siteId?: string): Promise<void> {
+    // Taken now: opening the database may take longer than the next search.
+    const lastused = Date.now();
     const db = await siteDb(siteId);
-    await db.insertRecord(TABLE, { searcharea: searchArea, searchedtext: text, lastused: Date.now() });
+    await db.insertRecord(TABLE, { searcharea: searchArea, searchedtext: text, lastused });
     const old = (await this.getSearchHistory(searchArea, siteId)).slice(MAX_PER_AREA);
     await Promise.all(old.map(({ searcharea, searchedtext }) => db.deleteRecords(TABLE, { searcharea, searchedtext })));
   }

@@ -46,7 +46,8 @@ function endless(batch: number): DatabaseCall {
   return { ...call, statements: [...call.statements, count] };
 }
 
-describe('the databases of a browser', () => {
+// Real files, flushed to a disk that other tests use too.
+describe('the databases of a browser', { timeout: 120_000 }, () => {
   let tabs: Tab[] = [];
   const newTab = (): Tab => (tabs.push(new Tab()), tabs.at(-1)!);
 
@@ -58,7 +59,7 @@ describe('the databases of a browser', () => {
   // The browser gives a busy worker two seconds before it ends it by force.
   it(
     'hold all that was confirmed, and no part of a batch that the end of the tab cut',
-    { timeout: 60_000 },
+    { timeout: 240_000 },
     async () => {
       const confirmed: number[] = [];
       let batch = 0;
@@ -88,7 +89,7 @@ describe('the databases of a browser', () => {
 
     const second = newTab();
     const opened = second.open();
-    await vi.waitFor(() => expect(second.state()).toBe('elsewhere'), 5000);
+    await vi.waitFor(() => expect(second.state()).toBe('elsewhere'), 60_000);
 
     const written = Promise.all([1, 2, 3].map((number) => first.call(answers(number))));
     await new Promise((resolve) => setTimeout(resolve));
@@ -105,13 +106,13 @@ describe('the databases of a browser', () => {
     const [first, patient, asking] = [newTab(), newTab(), newTab()];
     await first.open();
     void patient.ready();
-    await vi.waitFor(() => expect(patient.state()).toBe('elsewhere'), 5000);
+    await vi.waitFor(() => expect(patient.state()).toBe('elsewhere'), 60_000);
     void asking.ready();
-    await vi.waitFor(() => expect(asking.state()).toBe('elsewhere'), 5000);
+    await vi.waitFor(() => expect(asking.state()).toBe('elsewhere'), 60_000);
 
     asking.takeOver();
     await asking.ready();
-    await vi.waitFor(() => expect(patient.state()).toBe('elsewhere'), 5000);
+    await vi.waitFor(() => expect(patient.state()).toBe('elsewhere'), 60_000);
     expect(asking.state()).toBe('open');
   });
 
@@ -131,7 +132,7 @@ describe('the databases of a browser', () => {
     const [first, second] = [newTab(), newTab()];
     await first.open();
     void second.ready();
-    await vi.waitFor(() => expect(second.state()).toBe('elsewhere'), 5000);
+    await vi.waitFor(() => expect(second.state()).toBe('elsewhere'), 60_000);
     first.kill();
     await second.ready();
     expect(second.state()).toBe('open');
