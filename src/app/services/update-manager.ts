@@ -34,7 +34,9 @@ export class CoreUpdateManagerProvider implements CoreInitHandler {
           .filter((step) => current >= step.version && applied > 0 && applied < step.version)
           .map((step) => step.run()),
       );
-      await CoreConfig.instance.set(VERSION_APPLIED, current);
+      if (applied !== current) {
+        await CoreConfig.instance.set(VERSION_APPLIED, current);
+      }
     } catch (error) {
       // The setting keeps its value, so the next start tries again.
       this.logger.error(`Error applying update from ${applied} to ${current}`, error);

@@ -3,6 +3,9 @@ import type { DatabaseCall, StatementOutcome } from './protocol';
 
 /** A tab of the browser. */
 class Tab extends BrowserDatabases {
+  // Other tests of this page have the client's own databases open.
+  protected override readonly storage = '-tabs';
+
   async run(sql: string, params?: (string | number)[]): Promise<StatementOutcome> {
     return (await this.call({ type: 'run', db: 'school', sql, params })) as StatementOutcome;
   }
@@ -47,7 +50,7 @@ function endless(batch: number): DatabaseCall {
 }
 
 // Real files, flushed to a disk that other tests use too.
-describe('the databases of a browser', { timeout: 120_000 }, () => {
+describe('the databases of a browser', { timeout: 60_000 }, () => {
   let tabs: Tab[] = [];
   const newTab = (): Tab => (tabs.push(new Tab()), tabs.at(-1)!);
 
@@ -59,7 +62,7 @@ describe('the databases of a browser', { timeout: 120_000 }, () => {
   // The browser gives a busy worker two seconds before it ends it by force.
   it(
     'hold all that was confirmed, and no part of a batch that the end of the tab cut',
-    { timeout: 240_000 },
+    { timeout: 120_000 },
     async () => {
       const confirmed: number[] = [];
       let batch = 0;

@@ -57,6 +57,8 @@ export class BrowserDatabases {
   protected started = false;
   protected worker?: Worker;
   protected readonly waiters = new Map<number, Waiter>();
+  /** Databases with another storage have nothing to do with these. */
+  protected readonly storage: string = '';
   protected lastId = 0;
   protected opened = Promise.withResolvers<void>();
   protected channel?: BroadcastChannel;
@@ -88,7 +90,7 @@ export class BrowserDatabases {
     }
     this.started = true;
     if ('BroadcastChannel' in globalThis) {
-      this.channel = new BroadcastChannel(CHANNEL);
+      this.channel = new BroadcastChannel(CHANNEL + this.storage);
       this.channel.onmessage = ({ data }: MessageEvent<TabMessage>) => this.listen(data);
       this.say('who has them?');
     }
@@ -96,10 +98,12 @@ export class BrowserDatabases {
   }
 
   protected startWorker(): void {
-    // The worker file may lie anywhere; it learns the address of the app from its name.
+    // The worker file may lie anywhere; it learns the address of the app from its name, and with it which storage to use.
+    const name = new URL(document.baseURI);
+    name.hash = this.storage;
     const worker = new Worker(new URL('./databases.worker', import.meta.url), {
       type: 'module',
-      name: document.baseURI,
+      name: name.href,
     });
     worker.onmessage = ({ data }: MessageEvent<DatabaseReply | DatabaseNews>) =>
       'id' in data ? this.settle(data) : this.hear(data);

@@ -14,7 +14,8 @@ import {
 /** A tab that was closed in the middle of its work frees its databases within two seconds. */
 const GRACE_MS = 3000;
 const FREEING_MS = 5000;
-const DIRECTORY = 'databases';
+const STORAGE = new URL(name).hash.slice(1);
+const DIRECTORY = `databases${STORAGE}`;
 
 let release: () => void = () => undefined;
 const engine = start();
@@ -91,7 +92,7 @@ function ownDatabases(): Promise<void> {
       resolve();
       return new Promise<void>((done) => (release = done));
     };
-    navigator.locks.request(DATABASE_LOCK, owned).catch(reject);
+    navigator.locks.request(DATABASE_LOCK + STORAGE, owned).catch(reject);
   });
 }
 
