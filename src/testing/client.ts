@@ -1,6 +1,7 @@
 import { EnvironmentProviders, Injector, Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
+import { browserDatabases } from '@/core/emulator/database/databases';
 import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
 import { provideCoreHttpClient } from '@/classes/interceptor';
@@ -23,6 +24,8 @@ let ownProviders: ClientProviders = [];
 export function setUpClient(...providers: ClientProviders): void {
   beforeEach(async () => {
     SQLiteDBMock.folder = `client-${++clients}/`;
+    // Browsers open only so many files. The last few clients may still be ending something.
+    void browserDatabases.call({ type: 'remove', prefix: `client-${clients - 4}/` }).catch(() => undefined);
     ownProviders = providers;
     await startClient();
   });

@@ -44,6 +44,8 @@ function answer(
       return engine.openDatabase(request.db);
     case 'empty':
       return engine.emptyDatabase(request.db);
+    case 'remove':
+      return engine.removeDatabases(request.prefix);
     case 'close':
       engine.close();
       return release();

@@ -130,11 +130,19 @@ export class DatabaseEngine {
         throw error;
       }
       // Nothing in it can be reached any more, and it was to go anyway.
-      this.open.get(name)?.close();
-      this.open.delete(name);
-      ['', '-wal', '-journal'].forEach((suffix) => this.pool?.unlink(pathOf(name) + suffix));
+      this.remove(name);
       await this.openDatabase(name);
     }
+  }
+
+  removeDatabases(prefix: string): void {
+    [...this.open.keys()].filter((name) => name.startsWith(prefix)).forEach((name) => this.remove(name));
+  }
+
+  protected remove(name: string): void {
+    this.open.get(name)?.close();
+    this.open.delete(name);
+    ['', '-wal', '-journal'].forEach((suffix) => this.pool?.unlink(pathOf(name) + suffix));
   }
 
   /** Ends everything cleanly and frees the files. */

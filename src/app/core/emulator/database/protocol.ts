@@ -15,6 +15,8 @@ export type DatabaseCall =
   | { type: 'run'; db: string; sql: string; params?: readonly SQLiteDBValue[] }
   | { type: 'batch'; db: string; statements: readonly SQLiteDBBatchStatement[] }
   | { type: 'empty'; db: string }
+  /** Closes and deletes all databases whose names begin so. Nobody may use them any more. */
+  | { type: 'remove'; prefix: string }
   | { type: 'close' };
 
 export type DatabaseRequest = DatabaseCall & { id: number };

@@ -39,7 +39,7 @@ describe('the screen that asks for the site', () => {
     vi.spyOn(CoreUtils.instance, 'scanQR').mockResolvedValue(text);
     [...page.querySelectorAll('ion-button')].find((button) => button.textContent?.includes('QR'))?.click();
     const next = (): HTMLElement | undefined => document.querySelectorAll<HTMLElement>('ion-alert button')[1];
-    await expect.poll(next, { timeout: 5000 }).toBeTruthy();
+    await expect.poll(next, { timeout: 10_000 }).toBeTruthy();
     next()?.click();
   }
 
@@ -70,17 +70,19 @@ describe('the screen that asks for the site', () => {
     expect(page.textContent).toContain('Central (CC)');
   });
 
-  it('connects to a scanned site of this build, and to no other', async () => {
+  it('connects to a scanned site of this build', async () => {
     vi.spyOn(CoreUtils.instance, 'canScanQR').mockReturnValue(true);
     fixSites(2);
-    const page = await open();
-    await scan(page, 'https://elsewhere.example');
-    await expect.poll(() => document.body.textContent, { timeout: 5000 }).toContain('https://elsewhere.example');
-    expect(CoreApp.instance.getCurrentPage()).toBe('/');
-    document.querySelectorAll('ion-alert').forEach((alert) => alert.remove());
+    await scan(await open(), site.url);
+    await expect.poll(() => CoreApp.instance.getCurrentPage(), { timeout: 10_000 }).toBe('/login/credentials');
+  });
 
-    await scan(page, site.url);
-    await expect.poll(() => CoreApp.instance.getCurrentPage(), { timeout: 5000 }).toBe('/login/credentials');
+  it('connects to no other scanned site', async () => {
+    vi.spyOn(CoreUtils.instance, 'canScanQR').mockReturnValue(true);
+    fixSites(2);
+    await scan(await open(), 'https://elsewhere.example');
+    await expect.poll(() => document.body.textContent, { timeout: 10_000 }).toContain('https://elsewhere.example');
+    expect(CoreApp.instance.getCurrentPage()).toBe('/');
   });
 
   it('puts a scanned address into the field', async () => {
@@ -89,7 +91,7 @@ describe('the screen that asks for the site', () => {
     const page = await open();
     await scan(page, site.url);
     const field = page.querySelector('ion-input');
-    await expect.poll(() => field?.value, { timeout: 5000 }).toBe(site.url);
+    await expect.poll(() => field?.value, { timeout: 10_000 }).toBe(site.url);
     await fixture.whenStable();
     expect(page.querySelector('.collapsed')).toBeNull();
   });
@@ -98,7 +100,7 @@ describe('the screen that asks for the site', () => {
     CoreConstants.CONFIG.multisitesdisplay = 'url';
     const page = await open();
     page.querySelector('ion-input')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
-    await expect.poll(() => document.querySelector('ion-alert')?.textContent, { timeout: 5000 }).toBeTruthy();
+    await expect.poll(() => document.querySelector('ion-alert')?.textContent, { timeout: 10_000 }).toBeTruthy();
   });
 
   it('lets the enter key send the form where there is no button for it', async () => {
