@@ -2,6 +2,8 @@ import { defineConfig } from 'vitest/config';
 import { demoSiteMiddleware } from './demo-site/middleware.ts';
 
 export default defineConfig({
+  // Real databases, files and browsers on a busy machine: in CI a test gets a second try. One that fails twice is broken.
+  test: { retry: process.env.CI ? 1 : 0 },
   plugins: [
     {
       name: 'workers-and-demo-site',

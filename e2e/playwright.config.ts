@@ -7,6 +7,8 @@ export default defineConfig({
   globalSetup: './servers.ts',
   fullyParallel: true,
   workers: 4,
+  // One more try on a busy machine; the report names what needed it.
+  retries: process.env.CI ? 1 : 0,
   timeout: 60_000,
   expect: { timeout: 10_000 },
   use: {

@@ -14,6 +14,8 @@ import english from '../assets/lang/en.json';
 
 type ClientProviders = (Provider | EnvironmentProviders)[];
 
+const OVERLAYS = 'ion-alert, ion-loading, ion-toast, ion-modal, ion-popover, ion-action-sheet';
+
 let clients = 0;
 let ownProviders: ClientProviders = [];
 
@@ -23,6 +25,8 @@ let ownProviders: ClientProviders = [];
  */
 export function setUpClient(...providers: ClientProviders): void {
   beforeEach(async () => {
+    // All tests share one page: what an earlier client left open would be taken for this one's.
+    document.querySelectorAll(OVERLAYS).forEach((overlay) => overlay.remove());
     SQLiteDBMock.folder = `client-${++clients}/`;
     // Browsers open only so many files. The last few clients may still be ending something.
     void browserDatabases.call({ type: 'remove', prefix: `client-${clients - 4}/` }).catch(() => undefined);
