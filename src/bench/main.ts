@@ -6,6 +6,7 @@ import { Benchmark, BenchmarkContext } from './benchmark';
 const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./database'),
   () => import('./files'),
+  () => import('./file-rows'),
   () => import('./format-text'),
   () => import('./sites'),
 ];

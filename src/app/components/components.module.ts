@@ -1,6 +1,7 @@
 import { NgModule } from '@angular/core';
 import { CoreDownloadRefreshComponent } from './download-refresh/download-refresh';
 import { CoreEmptyBoxComponent } from './empty-box/empty-box';
+import { CoreFileComponent } from './file/file';
 import { CoreIconComponent } from './icon/icon';
 import { CoreIframeComponent } from './iframe/iframe';
 import { CoreInputErrorsComponent } from './input-errors/input-errors';
@@ -12,6 +13,7 @@ import { CoreShowPasswordComponent } from './show-password/show-password';
 
 const components = [
   CoreDownloadRefreshComponent,
+  CoreFileComponent,
   CoreIconComponent,
   CoreIframeComponent,
   CoreInputErrorsComponent,
