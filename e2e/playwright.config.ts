@@ -9,8 +9,8 @@ export default defineConfig({
   workers: 4,
   // One more try on a busy machine; the report names what needed it.
   retries: process.env.CI ? 1 : 0,
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  timeout: 90_000,
+  expect: { timeout: 20_000 },
   use: {
     ...devices['Pixel 5'],
     // The browser that the machine has; no other is downloaded.

@@ -64,9 +64,11 @@ test('a sign-on in a browser is finished after the app was closed meanwhile', as
   await openFromOutside(page, address!);
   await expect(mainMenu(page)).toBeVisible();
 
-  // Nobody signs in a second time with the same answer.
-  await openFromOutside(page, address!);
-  await expect(page.locator('ion-alert')).toBeVisible();
+  // Nobody signs in a second time with the same answer. While the first is still being treated, others are ignored.
+  await expect(async () => {
+    await openFromOutside(page, address!);
+    await expect(page.locator('ion-alert').first()).toBeVisible({ timeout: 3000 });
+  }).toPass();
 });
 
 test('a link from outside that fits two accounts asks which one opens it', async ({ page, client, site }) => {

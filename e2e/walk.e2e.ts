@@ -4,8 +4,12 @@ import { startSignedIn, untilKept } from './steps.ts';
 
 const heading = (page: Page, name: string) => page.locator('ion-title').filter({ hasText: name, visible: true });
 const row = (page: Page, name: string) => page.locator('ion-item').filter({ hasText: name, visible: true }).first();
-const choose = (page: Page, option: string) =>
-  page.locator('ion-action-sheet').getByText(option, { exact: true }).click();
+async function choose(page: Page, option: string): Promise<void> {
+  const sheet = page.locator('ion-action-sheet');
+  await sheet.getByText(option, { exact: true }).click();
+  // The next choice must not find the sheet of this one.
+  await expect(sheet).toHaveCount(0);
+}
 const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 
 test('a new user walks through every screen, changes what can be changed, loses the network, and leaves', async ({

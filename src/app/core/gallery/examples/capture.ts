@@ -1,7 +1,8 @@
-import { Component, signal } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { CoreCanceledError } from '@/classes/errors';
 import { CoreCaptureRequest, captureMedia, takePicture } from '@/core/emulator/capture';
+import { CoreInitDelegate } from '@/services/init';
 import { GalleryState } from '../state';
 
 @Component({
@@ -20,6 +21,7 @@ import { GalleryState } from '../state';
 export class CaptureExample {
   protected readonly types = ['captureimage', 'video', 'audio'] as const;
   protected readonly result = signal('');
+  private readonly init = inject(CoreInitDelegate);
 
   protected readonly picture = (): Promise<string> => takePicture();
 
@@ -31,6 +33,8 @@ export class CaptureExample {
   }
 
   protected async show(capture: () => Promise<string>): Promise<void> {
+    // This page opens while the app still starts, but what is captured goes into its files.
+    await this.init.ready();
     try {
       this.result.set(await capture());
     } catch (error) {
