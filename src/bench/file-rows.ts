@@ -32,6 +32,9 @@ export const benchmarks: Benchmark[] = [
       await App.instance.whenStable();
       // The icons arrive a moment later.
       await new Promise((resolve) => setTimeout(resolve, 2000));
+      if (screen.scrollHeight < ROWS * 20) {
+        throw new Error('The list shows too few files to measure.');
+      }
 
       let long = 0;
       let last = await frame();
