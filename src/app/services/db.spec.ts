@@ -1,5 +1,7 @@
 import { CoreApp, CoreConfig, CoreDB } from '@/singletons/companions';
+import { DeviceSQLite, SQLiteDatabaseConfig, SQLiteObject } from '@/device/sqlite';
 import { restartClient, setUpClient } from '@testing/client';
+import { nativeApp, TestSQLite } from '@testing/device';
 import type { AppDbSchema } from './app/database';
 
 describe('the databases of the client', () => {
@@ -50,6 +52,32 @@ describe('the databases of the client', () => {
     };
     await Promise.all(Array.from({ length: 20 }, (_, site) => open(site)));
     expect(await CoreDB.instance.getDB('Site-3').getField('a', 'x')).toBe(3);
+  });
+});
+
+describe('a database of the device', () => {
+  class DamagedSQLite extends TestSQLite {
+    damaged = ['Site-1'];
+
+    override async create(config: SQLiteDatabaseConfig): Promise<SQLiteObject> {
+      if (this.damaged.includes(config.name)) {
+        throw new Error('file is not a database');
+      }
+      return super.create(config);
+    }
+
+    override async deleteDatabase(config: SQLiteDatabaseConfig): Promise<void> {
+      this.damaged = this.damaged.filter((name) => name !== config.name);
+      await super.deleteDatabase(config);
+    }
+  }
+
+  setUpClient(nativeApp('android'), { provide: DeviceSQLite, useClass: DamagedSQLite });
+
+  it('can be deleted when it is too damaged to be opened', async () => {
+    await expect(CoreDB.instance.getDB('Site-1').countRecords('sqlite_master')).rejects.toThrow('not a database');
+    await CoreDB.instance.deleteDB('Site-1');
+    expect(await CoreDB.instance.getDB('Site-1').countRecords('sqlite_master')).toBe(0);
   });
 });
 

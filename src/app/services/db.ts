@@ -30,7 +30,11 @@ export class CoreDbProvider {
   async deleteDB(name: string): Promise<void> {
     const db = this.dbInstances.get(name);
     if (db) {
-      await db.close();
+      // One that is too damaged to be opened has nothing to close. The user must be able to get rid of it.
+      await db.ready().then(
+        () => db.close(),
+        () => undefined,
+      );
       this.dbInstances.delete(name);
       if (db instanceof this.browserDatabase) {
         await db.emptyDatabase();
