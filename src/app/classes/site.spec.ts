@@ -275,6 +275,18 @@ describe('CoreSite', () => {
     );
   });
 
+  it('leaves out emoji in each of the calls that were refused for them together', async () => {
+    await demo.control({ settings: { storesEmoji: false } });
+    const write = (name: string): Promise<unknown> =>
+      site.write('core_webservice_get_site_info', { serviceshortnames: [name] });
+    await expect(Promise.all([write('tides 🦀'), write('harbour 🦀')])).resolves.toHaveLength(2);
+  });
+
+  it('asks the site also while the same is read from the cache alone', async () => {
+    const [fromCache, fromSite] = await Promise.allSettled([readConfig({ forceOffline: true }), readConfig()]);
+    expect([fromCache.status, fromSite.status]).toEqual(['rejected', 'fulfilled']);
+  });
+
   it('opens one page of six minutes signed in', async () => {
     const page = `${demo.url}/course/view.php?id=2&x=1`;
     const url = await site.getAutoLoginUrl(page, false);

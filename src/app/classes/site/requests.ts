@@ -77,6 +77,10 @@ export class CoreSiteRequests {
     }
 
     const outcome = this.answer(call, { method, data, preSets, initialToken, retrying });
+    if (preSets.forceOffline) {
+      // It fails where others can still ask the site, so they must not join it.
+      return outcome;
+    }
     const registration: OngoingRequest = { outcome, shared: false };
     this.ongoingRequests.set(call.cacheId, registration);
     try {
@@ -201,12 +205,9 @@ export class CoreSiteRequests {
       error.message = translate('core.login.sitepolicynotagreederror');
       throw error;
     } else if (error.errorcode === 'dmlwriteexception' && CoreTextUtils.instance.hasUnicodeData(call.data)) {
-      if (!this.site.cleanUnicode) {
-        this.site.cleanUnicode = true;
-        return this.request(run.method, run.data, preSets);
-      }
-      error.message = translate('core.unicodenotsupported');
-      throw error;
+      // Also when another call found it out meanwhile: this one still went out with them.
+      this.site.cleanUnicode = true;
+      return this.request(run.method, run.data, preSets);
     } else if (
       error.exception === 'required_capability_exception' ||
       error.errorcode === 'nopermission' ||
