@@ -290,6 +290,19 @@ describe('CoreFilepool', () => {
       expect(await exists(`${folder('two')}/1 MB.bin`)).toBe(true);
     });
 
+    it.each(['now', 'through the queue'])('gets the new version of a file opened before by itself, %s', async (way) => {
+      const folder = `${pool().getFilepoolFolderPath(siteId)}/package`;
+      const file = { ...siteFile(demo, SiteFolder.AWKWARD_NAMES, '100% sure.txt'), timemodified: 1 };
+      const changed = { ...file, timemodified: 2 };
+      const inPackage = `${folder}/${file.filename}`;
+      await pool().downloadPackage(siteId, [file], component, 1, undefined, folder);
+      await CoreFile.instance.writeFile(inPackage, 'The old version.');
+
+      await pool().downloadUrl(siteId, file.fileurl, false, undefined, undefined, changed.timemodified);
+      await pool().downloadOrPrefetchPackage(siteId, [changed], way !== 'now', component, 1, undefined, folder);
+      expect(await CoreFile.instance.readFile(inPackage)).toBe('The name holds a percent sign and a blank.\n');
+    });
+
     it('goes back to what it was when a file fails', async () => {
       await pool().storePackageStatus(siteId, 'outdated', component, 9, 'kept');
       const seen = statuses();

@@ -5,7 +5,7 @@ import { CoreApp, CoreFile, CoreMimetypeUtils, CorePluginFile, CoreSites } from 
 import { CoreLogger } from '@/singletons/logger';
 import { CoreFilepoolFileOptions, CoreFilepoolFileRecord } from './database';
 import { notifyFileDownloadError, notifyFileDownloaded, notifyFileDownloading } from './events';
-import { FilepoolFiles, isFileOutdated } from './files';
+import { FilepoolFiles, isCopyOfRow, isFileOutdated } from './files';
 import { createComponentLinks, getFileIdByUrl, getRevisionFromUrl, storableUrl, withoutPreview } from './ids';
 import { transferFile } from './transfer';
 
@@ -179,7 +179,8 @@ export class FilepoolDownloads {
     filePath?: string,
   ): Promise<string | undefined> {
     const row = await this.files.findFileInPool(siteId, fileId);
-    if (!row || (isFileOutdated(row, revision, timemodified) && CoreApp.instance.isOnline() && !ignoreStale)) {
+    const isCurrent = row && !isFileOutdated(row, revision, timemodified) && isCopyOfRow(row, filePath);
+    if (!row || (!isCurrent && CoreApp.instance.isOnline() && !ignoreStale)) {
       return undefined;
     }
     return ignoreErrors(

@@ -39,6 +39,14 @@ export function isFileOutdated(entry: CoreFilepoolFileVersion, revision?: number
   return !!entry.stale || isNewer(revision, entry.revision) || isNewer(timemodified, entry.timemodified);
 }
 
+/**
+ * Whether the row tells the version of the copy at a place. It tells that of the last download only: a copy that an
+ * earlier one put elsewhere, such as into the folder of a package, may be older.
+ */
+export function isCopyOfRow(entry: CoreFilepoolFileRecord, filePath?: string | null): boolean {
+  return !filePath || filePath === entry.path;
+}
+
 export function isFileUpdateUnknown(entry: CoreFilepoolFileRecord): boolean {
   return !!entry.isexternalfile || (!entry.revision && !entry.timemodified);
 }

@@ -8,7 +8,7 @@ import { Network, UIZone } from '@/singletons/platform';
 import { CoreFilepoolQueueEntry } from './database';
 import { FilepoolDownloads } from './downloads';
 import { notifyFileDownloadError, notifyFileDownloaded } from './events';
-import { FilepoolFiles, isFileOutdated } from './files';
+import { FilepoolFiles, isCopyOfRow, isFileOutdated } from './files';
 import { FilepoolQueue } from './queue';
 
 export const QUEUE_RUNNING = 'CoreFilepool:QUEUE_RUNNING';
@@ -138,6 +138,7 @@ export class FilepoolQueueWorker {
       !!stored &&
       !item.isexternalfile &&
       !isFileOutdated(stored, revision, timemodified) &&
+      isCopyOfRow(stored, path) &&
       promiseWorks(path ? CoreFile.instance.getFile(path) : this.files.getStoredFile(siteId, fileId))
     );
   }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreCanceledError, CoreError, CoreSilentError, CoreWSError } from '@/classes/errors';
+import { FileTransferError } from '@/device/file-transfer';
 import { CoreDomUtilsProvider } from '@/services/utils/dom';
 import { Translate } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
@@ -92,6 +93,8 @@ describe('dialogs', () => {
     ['a record with a body', { message: '', body: 'Own' }, 'Own'],
     ['an error of the client', new CoreError('Own'), 'Own'],
     ['an error of the client without words', new CoreError(), 'Default'],
+    ['a download that a server refused', new FileTransferError(0, '', '', 502, '<h1>Bad Gateway</h1>', ''), 'Default'],
+    ['a download that the site refused', new FileTransferError(0, '', '', 403, { error: 'Own' }, ''), 'Own'],
     ['a fault of the program', new TypeError("can't read 'x' of undefined"), 'Default'],
   ])('explain %s in words for the user', async (_, error, shown) => {
     expect(await textOf(await dom.showErrorModalDefault(error, 'Default'))).toBe(shown);

@@ -2,6 +2,7 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { Injectable, inject } from '@angular/core';
 import type { AlertOptions } from '@ionic/angular';
 import { CoreCanceledError, CoreError, CoreSilentError } from '@/classes/errors';
+import { FileTransferError } from '@/device/file-transfer';
 import { CoreConfig, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { decodeHTML, escapeHTML } from '@/singletons/escape';
@@ -129,6 +130,8 @@ function isForReading(error: unknown): boolean {
   const foreign =
     error instanceof DOMException ||
     error instanceof HttpErrorResponse ||
+    // Its body is what the site or a server before it answered: in plain text, that is a page or a status line.
+    (error instanceof FileTransferError && typeof error.body === 'string') ||
     (error instanceof Error && !(error instanceof CoreError));
   return !foreign && !!messageOf(error);
 }

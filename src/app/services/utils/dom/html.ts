@@ -1,13 +1,10 @@
 import { CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
+import { convertToElement } from '../text/html';
 
-/** Which text the web view may not run or load while it is parsed: the content of a template is inert. */
+export { convertToElement };
+
+/** Nothing in the content of a template runs or is loaded. */
 const template = document.createElement('template');
-
-/** Parses HTML into a `div` without running or loading anything of it. */
-export function convertToElement(html: string): HTMLElement {
-  template.innerHTML = `<div>${html}</div>`;
-  return template.content.firstElementChild as HTMLElement;
-}
 
 /** The top-level elements of an HTML text. */
 export function toDom(text: string): HTMLCollection {
