@@ -301,6 +301,10 @@ describe('CoreFilepool', () => {
       await pool().downloadUrl(siteId, file.fileurl, false, undefined, undefined, changed.timemodified);
       await pool().downloadOrPrefetchPackage(siteId, [changed], way !== 'now', component, 1, undefined, folder);
       expect(await CoreFile.instance.readFile(inPackage)).toBe('The name holds a percent sign and a blank.\n');
+
+      const before = await fetched();
+      await pool().downloadOrPrefetchPackage(siteId, [changed], way !== 'now', component, 1, undefined, folder);
+      expect(await fetched()).toEqual(before);
     });
 
     it('goes back to what it was when a file fails', async () => {
