@@ -40,7 +40,7 @@ async function serve(path, request) {
 
   const headers = {
     'accept-ranges': 'bytes',
-    'content-type': file.type || 'application/octet-stream',
+    'content-type': await contentType(file),
     'x-content-type-options': 'nosniff',
   };
   // A page in a tab of its own gets no rights of the app: it may be anybody's work. Frames keep them, because packages
@@ -60,6 +60,25 @@ async function serve(path, request) {
   }
 
   return new Response(request.method === 'HEAD' ? null : body, { status: range ? 206 : 200, headers });
+}
+
+/** Browsers take a text for Western European unless they are told otherwise. */
+async function contentType(file) {
+  if (!file.type.startsWith('text/')) {
+    return file.type || 'application/octet-stream';
+  }
+  const start = new Uint8Array(await file.slice(0, 65536).arrayBuffer());
+  return start.some((byte) => byte > 127) && isUTF8(start) ? `${file.type}; charset=utf-8` : file.type;
+}
+
+function isUTF8(start) {
+  try {
+    // As a stream: the last letter may be cut.
+    new TextDecoder('utf-8', { fatal: true }).decode(start, { stream: true });
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The app's files are the folder "files"; its databases lie beside it and are never served. */

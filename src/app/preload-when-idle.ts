@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { PreloadingStrategy, Route } from '@angular/router';
-import { Observable, defer, from, switchMap } from 'rxjs';
+import { EMPTY, Observable, catchError, defer, from, switchMap } from 'rxjs';
 import { CoreInit } from '@/singletons/companions';
 import { idle } from './idle';
 
@@ -14,6 +14,10 @@ export class PreloadWhenIdle implements PreloadingStrategy {
       const turn = this.last.then(idle);
       this.last = turn;
       return from(turn);
-    }).pipe(switchMap(load));
+    }).pipe(
+      switchMap(load),
+      // One that fails, without a network for example, would end the fetching of all others for good.
+      catchError(() => EMPTY),
+    );
   }
 }

@@ -19,6 +19,10 @@ async function startServing(): Promise<void> {
   }
   await registration;
   const { active } = await workers.ready;
+  if (workers.controller) {
+    // It claimed the page while the page was busy with its start.
+    return;
+  }
   // After a hard reload the page stays without its worker until the worker claims it.
   await new Promise<void>((resolve) => {
     workers.addEventListener('controllerchange', () => resolve(), { once: true });

@@ -1,6 +1,7 @@
 import { DeviceFile, FileError } from '@/device/file';
 import { File } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { FileMock } from './file';
 
 describe('the files of a browser', () => {
@@ -78,6 +79,16 @@ describe('the files of a browser', () => {
     expect(await load('bytes=-2')).toEqual([206, `bytes ${size - 2}-${size - 1}/${size}`, [...bytes.slice(-2), 2]]);
     expect((await load(`bytes=${size}-`))[0]).toBe(416);
     expect((await fetch(entry.toURL())).headers.get('content-type')).toBe('video/mp4');
+  });
+
+  it.each([
+    ['new.txt', new TextEncoder().encode('Übung für 作业')],
+    ['old.txt', Uint8Array.from([...'Übung für'], (letter) => letter.charCodeAt(0))],
+  ])('opens %s in a tab with the letters that were written', async (name, bytes) => {
+    const entry = await files.writeFile(area(), name, new Blob([bytes]));
+    const tab = window.open(entry.toURL());
+    await eventually(() => expect(tab?.document.body?.textContent).toMatch(/^Übung für/));
+    tab?.close();
   });
 
   it('never serves what lies beside the files, such as the databases', async () => {

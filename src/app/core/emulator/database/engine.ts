@@ -182,12 +182,17 @@ export class OpenDatabase {
   }
 
   run(sql: string, params?: readonly SQLiteDBValue[]): StatementOutcome {
-    const prepared = this.prepare(sql);
+    try {
+      return this.runPrepared(this.prepare(sql), params);
+    } catch (error) {
+      throw Object.assign(error as Error, { sql });
+    }
+  }
+
+  protected runPrepared(prepared: Prepared, params?: readonly SQLiteDBValue[]): StatementOutcome {
     try {
       params?.forEach((value, index) => this.bind(prepared, index + 1, value));
       return prepared.writes ? this.write(prepared) : this.read(prepared);
-    } catch (error) {
-      throw Object.assign(error as Error, { sql });
     } finally {
       if (prepared.kept) {
         this.raw.sqlite3_reset(prepared.pointer);
