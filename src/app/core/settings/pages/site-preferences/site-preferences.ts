@@ -67,7 +67,8 @@ export class CoreSitePreferencesPage {
   protected readonly handlers = inject(CoreSettingsDelegate).siteHandlers;
   protected readonly spaceUsage = signal<CoreSiteSpaceUsage>({ spaceUsage: 0, cacheEntries: 0 });
   protected readonly loaded = signal(false);
-  protected readonly isIOS = CoreApp.instance.isIOS();
+  protected readonly hasSharedFiles =
+    CoreApp.instance.isIOS() && CoreNavigator.instance.hasPage('CoreSharedFilesListPage');
   protected readonly selectedPage = linkedSignal(() => this.page());
 
   constructor() {
