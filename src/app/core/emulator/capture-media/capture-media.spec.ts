@@ -51,3 +51,21 @@ describe.each([
     await vi.waitFor(async () => expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toEqual([]));
   });
 });
+
+describe('sound recorded by the browser', () => {
+  setUpClient();
+  afterEach(() => void vi.restoreAllMocks());
+
+  it('does not seem to be recorded when the microphone has gone', async () => {
+    const { stream } = new AudioContext().createMediaStreamDestination();
+    vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+    const outcome = captureMedia({ type: 'audio' }).catch((error: unknown) => error);
+    await expect.element(page.getByRole('button', { name: 'Record sound' })).toBeVisible();
+
+    stream.getTracks().forEach((track) => track.stop());
+    await press('Record sound');
+    await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+    await press('Cancel');
+    expect(await outcome).toBeInstanceOf(CoreCanceledError);
+  });
+});

@@ -114,8 +114,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
       await (this.isNativeAudioCapture ? this.setUpDeviceRecording() : this.setUpBrowserCapture());
       this.readyToCapture.set(true);
     } catch (error) {
-      this.freeStream();
-      this.problem.set(this.explain(error));
+      this.fail(error);
     }
   }
 
@@ -157,6 +156,11 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     this.stream()
       ?.getTracks()
       .forEach((track) => track.stop());
+  }
+
+  private fail(error: unknown): void {
+    this.freeStream();
+    this.problem.set(this.explain(error));
   }
 
   private explain(error: unknown): string {
@@ -204,10 +208,19 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   }
 
   private startCapturing(): void {
+    try {
+      this.mediaFile?.startRecord();
+      this.recorded = this.recording?.record();
+    } catch (error) {
+      // The microphone or the camera has gone since: nobody should speak to a clock that runs for nothing.
+      this.readyToCapture.set(false);
+      this.audioDrawer?.close();
+      this.audioDrawer = undefined;
+      this.fail(error);
+      return;
+    }
     this.isCapturing.set(true);
     this.resetChrono.set(false);
-    this.mediaFile?.startRecord();
-    this.recorded = this.recording?.record();
     void this.keepWhenEnded(this.recorded);
   }
 

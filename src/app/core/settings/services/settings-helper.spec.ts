@@ -72,6 +72,12 @@ describe('the settings of sites', () => {
     expect(CoreSettingsHelper.instance.getSiteSyncPromise('site')).toBeUndefined();
   });
 
+  it('a synchronisation that fails says what the user can do', async () => {
+    const execute = (siteId?: string): Promise<void> => (siteId ? Promise.reject(new Error('no')) : Promise.resolve());
+    CoreCron.instance.register({ name: 'Notes', execute, usesNetwork: () => false });
+    await expect(CoreSettingsHelper.instance.runSiteSync('site')).rejects.toThrow(/Check your connection/);
+  });
+
   it('refuses to synchronise offline, and says why', async () => {
     CoreApp.instance.setForceOffline(true);
     await expect(CoreSettingsHelper.instance.runSiteSync('site')).rejects.toThrow(/offline/);

@@ -104,7 +104,12 @@ export class CoreSettingsHelperProvider {
     if (onlyOnWifi && !CoreApp.instance.isWifi()) {
       throw new CoreError(Translate.instance.instant('core.settings.cannotsyncwithoutwifi'));
     }
-    await CoreCron.instance.forceSyncExecution(siteId);
+    try {
+      await CoreCron.instance.forceSyncExecution(siteId);
+    } catch {
+      // The jobs name themselves, for the log, where their failures are already.
+      throw new CoreError(Translate.instance.instant('core.settings.errorsyncsite'));
+    }
   }
 
   private setSync(siteId: string, sync?: Promise<void>): void {

@@ -17,12 +17,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSiteInfoRecord } from '@/classes/site';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreLinkDirective } from '@/directives/link';
+import { withSite } from '@/directives/link/follow';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
-import { CoreNavigator, CoreSites, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { concatenatePaths } from '@/singletons/paths';
 import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '@/core/mainmenu/services/mainmenu';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
 import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
@@ -127,8 +127,7 @@ export class CoreMainMenuMorePage {
 
   protected openItem({ label, url }: CoreMainMenuCustomItem): void {
     // Administrators like to leave out the address of their own site.
-    const address = CoreUrlUtils.instance.isAbsoluteURL(url) ? url : concatenatePaths(this.siteUrl(), url);
-    void CoreNavigator.instance.push('CoreViewerIframePage', { title: label, url: address });
+    void CoreNavigator.instance.push('CoreViewerIframePage', { title: label, url: withSite(url) });
   }
 
   protected openSitePreferences(): void {

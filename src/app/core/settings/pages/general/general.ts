@@ -126,17 +126,15 @@ export class CoreSettingsGeneralPage {
     CoreDomUtils.instance.setDebugDisplay(enabled);
   }
 
-  protected async analyticsEnabledChanged(enabled: boolean): Promise<void> {
-    if (enabled === this.analyticsEnabled()) {
-      return;
-    }
-    this.analyticsEnabled.set(enabled);
+  protected async analyticsEnabledChanged(toggle: { checked: boolean }): Promise<void> {
+    const enabled = toggle.checked;
     try {
       await this.analytics?.enableAnalytics(enabled);
+      this.analyticsEnabled.set(enabled);
       this.store(CoreConstants.SETTINGS_ANALYTICS_ENABLED, enabled ? 1 : 0);
     } catch (error) {
-      // The user must not read "off" while data is still collected.
-      this.analyticsEnabled.set(!enabled);
+      // The user must not read "off" while data is still collected. The signal has not changed: it would move nothing.
+      toggle.checked = !enabled;
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     }
   }

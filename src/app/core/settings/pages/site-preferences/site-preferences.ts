@@ -21,9 +21,9 @@ import type { CoreSiteInfoRecord } from '@/classes/site';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { FileSizePipe } from '@/pipes/file-size';
 import type { CorePageParams } from '@/services/navigator';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { SiteNamePipe } from '../../pipes';
+import { SiteNamePipe, plainSiteName } from '../../pipes';
 import { CoreSettingsDelegate } from '../../services/settings-delegate';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
 
@@ -67,7 +67,8 @@ export class CoreSitePreferencesPage {
   protected readonly handlers = inject(CoreSettingsDelegate).siteHandlers;
   protected readonly spaceUsage = signal<CoreSiteSpaceUsage>({ spaceUsage: 0, cacheEntries: 0 });
   protected readonly loaded = signal(false);
-  protected readonly isIOS = CoreApp.instance.isIOS();
+  protected readonly hasSharedFiles =
+    CoreApp.instance.isIOS() && CoreNavigator.instance.hasPage('CoreSharedFilesListPage');
   protected readonly selectedPage = linkedSignal(() => this.page());
 
   constructor() {
@@ -109,8 +110,7 @@ export class CoreSitePreferencesPage {
 
   protected async deleteSiteStorage(): Promise<void> {
     try {
-      const name = CoreTextUtils.instance.cleanTags(this.siteName(), true);
-      this.spaceUsage.set(await this.helper.deleteSiteStorage(name, this.siteId()));
+      this.spaceUsage.set(await this.helper.deleteSiteStorage(plainSiteName(this.siteName()), this.siteId()));
     } catch {
       // Cancelled, or the helper has said what went wrong.
     }

@@ -19,9 +19,9 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { FileSizePipe } from '@/pipes/file-size';
 import type { CoreSiteListEntry } from '@/services/sites/types';
-import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
-import { SiteNamePipe } from '../../pipes';
+import { SiteNamePipe, plainSiteName } from '../../pipes';
 
 type SiteRow = CoreSiteListEntry & CoreSiteSpaceUsage;
 
@@ -70,8 +70,7 @@ export class CoreSettingsSpaceUsagePage {
 
   protected async deleteSiteStorage(site: SiteRow): Promise<void> {
     try {
-      const name = CoreTextUtils.instance.cleanTags(site.siteName ?? '', true);
-      const usage = await this.helper.deleteSiteStorage(name, site.id);
+      const usage = await this.helper.deleteSiteStorage(plainSiteName(site.siteName), site.id);
       this.sites.update((sites) => sites.map((other) => (other.id === site.id ? { ...other, ...usage } : other)));
     } catch {
       // Cancelled, or the helper has said what went wrong.

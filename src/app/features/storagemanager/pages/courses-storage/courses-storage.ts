@@ -85,14 +85,14 @@ export class AddonStorageManagerCoursesStoragePage {
   }
 
   protected async deleteCourse(course: AddonStorageManagerDownloadedCourse): Promise<void> {
-    await this.deleteCourses([course.id]);
+    await this.deleteCourses(() => [course.id]);
   }
 
   protected async deleteCompletelyDownloadedCourses(): Promise<void> {
-    await this.deleteCourses(this.completelyDownloadedCourses().map(({ id }) => id));
+    await this.deleteCourses(() => this.completelyDownloadedCourses().map(({ id }) => id));
   }
 
-  private async deleteCourses(ids: readonly number[]): Promise<void> {
+  private async deleteCourses(getIds: () => readonly number[]): Promise<void> {
     try {
       await CoreDomUtils.instance.showDeleteConfirm('core.course.confirmdeletestoreddata');
     } catch (error) {
@@ -104,6 +104,8 @@ export class AddonStorageManagerCoursesStoragePage {
 
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
+      // Only now: a download may have begun while the question was open.
+      const ids = getIds();
       await Promise.all(ids.map((id) => CoreCourseHelper.instance.deleteCourseFiles(id)));
       this.downloadedCourses.update((courses) => courses.filter(({ id }) => !ids.includes(id)));
     } catch (error) {

@@ -1,0 +1,34 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreConstants } from '@/singletons/constants';
+import { setUpClient } from '@testing/client';
+import { answerAlert } from '@testing/dialogs';
+import { CorePushSettingsRegistry } from '../../services/push-settings';
+import { CoreSettingsGeneralPage } from './general';
+
+describe('the general settings', () => {
+  setUpClient();
+
+  afterEach(() => {
+    CoreConstants.CONFIG.enableanalytics = false;
+    CorePushSettingsRegistry.current = undefined;
+  });
+
+  it('never show analytics as switched when that has failed', async () => {
+    CoreConstants.CONFIG.enableanalytics = true;
+    CorePushSettingsRegistry.current = {
+      getPushId: () => '',
+      enableAnalytics: () => Promise.reject(new Error('No such plugin')),
+    };
+    const fixture = TestBed.createComponent(CoreSettingsGeneralPage);
+    await fixture.whenStable();
+    const toggles = fixture.nativeElement.querySelectorAll('ion-toggle') as NodeListOf<HTMLIonToggleElement>;
+    const toggle = toggles[toggles.length - 1];
+    expect(toggle.innerText).toMatch(/usage data/);
+
+    toggle.click();
+    await answerAlert('OK');
+    await fixture.whenStable();
+
+    expect(toggle.checked).toBe(false);
+  });
+});
