@@ -59,7 +59,10 @@ test("the administrator's pages open inside the app", async ({ page, client, sit
   await tab(page, 'More').click();
   await row(page, 'Tide table').click();
   await expect(heading(page, 'Tide table')).toBeVisible();
-  await expect(page.locator('core-iframe').frameLocator('iframe').locator('body')).toContainText(/\w/);
+  const frame = page.locator('core-iframe iframe');
+  await expect(frame.contentFrame().locator('body')).toContainText(/\w/);
+  const room = await page.locator('page-core-viewer-iframe ion-content').boundingBox();
+  expect(await frame.boundingBox()).toEqual(room);
   await page.locator('ion-back-button:visible').click();
   await expect(page.getByText('Maya Okafor')).toBeVisible();
 });

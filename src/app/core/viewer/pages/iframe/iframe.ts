@@ -34,9 +34,12 @@ import { CoreSites } from '@/singletons/companions';
       </ion-toolbar>
     </ion-header>
     <ion-content>
-      <core-loading [hideUntil]="finalUrl()">
-        <core-iframe [src]="finalUrl()" />
-      </core-loading>
+      <!-- The frame is as high as the page only when nothing is around it. -->
+      @if (finalUrl(); as address) {
+        <core-iframe [src]="address" />
+      } @else {
+        <core-loading />
+      }
     </ion-content>
   `,
 })
