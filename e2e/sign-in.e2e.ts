@@ -93,6 +93,10 @@ test('an expired session asks for the password, and cancelling leads to the list
   site,
 }) => {
   await startSignedIn(page, client, site);
+  await page.getByRole('tab', { name: 'More' }).click();
+  await page.locator('ion-item').filter({ hasText: 'Preferences', visible: true }).click();
+  const preferences = page.locator('ion-title').filter({ hasText: 'Preferences', visible: true });
+  await expect(preferences).toBeVisible();
 
   await control(site, { expireTokens: 'student' });
   await page.reload();
@@ -100,6 +104,8 @@ test('an expired session asks for the password, and cancelling leads to the list
   await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
   await screen(page).getByRole('button', { name: 'Sign in' }).click();
   await expect(mainMenu(page)).toBeVisible();
+  // Back where the user was.
+  await expect(preferences).toBeVisible();
 
   await control(site, { expireTokens: 'student' });
   await page.reload();

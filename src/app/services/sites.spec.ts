@@ -137,6 +137,14 @@ describe('an account', () => {
     expect(sites().isCurrentSite(siteId)).toBe(true);
   });
 
+  it('is open after its user has signed in again, also when it was left meanwhile', async () => {
+    const siteId = await signIn();
+    await sites().logout();
+    const { token } = await demo.signIn();
+    await sites().updateSiteToken(demo.url, 'student', token);
+    expect(sites().getCurrentSiteId()).toBe(siteId);
+  });
+
   it('must sign in again after a logout where the site wants that', async () => {
     const kept = await signIn();
     await sites().logout();

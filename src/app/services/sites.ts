@@ -160,6 +160,8 @@ export class CoreSitesProvider {
   async updateSiteToken(siteUrl: string, username: string, token: string, privateToken = ''): Promise<void> {
     const siteId = createSiteID(siteUrl, username);
     await this.accounts.updateSiteTokenBySiteId(siteId, token, privateToken);
+    // The user may have been signed out before the question for the password came.
+    this.stored.current = await this.stored.get(siteId);
     await this.session.login(siteId);
   }
 

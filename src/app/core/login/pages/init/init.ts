@@ -57,10 +57,15 @@ export class CoreLoginInitPage implements OnInit {
     if (loaded) {
       return this.loginHelper.goToSiteInitialPage({ redirectPage: page, redirectParams: params });
     }
-    // The user must sign in again, and that usually opens another screen. If it didn't, nobody else leaves this one.
+    // Not waited for: the user may be asked something, and the splash screen would lie over the question.
+    void this.leaveAfterSignIn();
+  }
+
+  /** The user must sign in again, and that usually opens another screen. If it didn't, nobody else leaves this one. */
+  private async leaveAfterSignIn(): Promise<void> {
     await this.loginHelper.sessionExpiredTreated();
     if (CoreApp.instance.getCurrentPage() === '/login/init') {
-      return this.loadPage();
+      await this.loadPage();
     }
   }
 

@@ -36,6 +36,14 @@ describe('when a session ends', () => {
     expect(CoreNavigator.instance.getRecords()).toEqual({ pageParams: { course: { id: 2 } } });
   });
 
+  it('brings users back to the page on which a request found the session expired', async () => {
+    await CoreNavigator.instance.openPath('/courses/2', { section: 3, course: { id: 2 } });
+    await CoreLoginHelper.instance.sessionExpired({ siteId });
+
+    expect(TestBed.inject(Router).parseUrl(TestBed.inject(Router).url).queryParams['pageName']).toBe('/courses/2');
+    expect(CoreNavigator.instance.getRecords()).toEqual({ pageParams: { section: '3', course: { id: 2 } } });
+  });
+
   it('leaves users of other sites, and those without a network, where they are', async () => {
     await CoreLoginHelper.instance.sessionExpired({ siteId: 'other' });
     expect(page()).toBe('/');

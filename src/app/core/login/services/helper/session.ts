@@ -1,3 +1,5 @@
+import { inject } from '@angular/core';
+import { Router } from '@angular/router';
 import type { CoreSite } from '@/classes/site';
 import type { CoreSiteIdentityProvider } from '@/classes/site/types';
 import type { CoreSiteCheckResult } from '@/services/sites';
@@ -32,6 +34,7 @@ export class LoginSession {
   reaction: Promise<void> = Promise.resolve();
 
   private readonly logger = CoreLogger.getInstance('CoreLoginHelper');
+  private readonly router = inject(Router);
 
   constructor() {
     CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.LOGOUT], () => (this.waitingForBrowser = false));
@@ -102,6 +105,8 @@ export class LoginSession {
         void CoreDomUtils.instance.showErrorModal(result.warning, true, 4000);
       }
 
+      // A request that finds the session expired names no page.
+      const { pageName, params } = data.pageName ? data : this.getOpenPage();
       const provider = site.isOAuth() ? findProvider(site, result) : undefined;
       if (isSSOLoginNeeded(result.code)) {
         await this.offerBrowser(site, shouldShowSSOConfirm(result.code), () =>
@@ -110,8 +115,8 @@ export class LoginSession {
             result.code,
             result.service,
             result.config?.launchurl,
-            data.pageName,
-            data.params,
+            pageName,
+            params,
           ),
         );
       } else if (provider) {
@@ -119,12 +124,12 @@ export class LoginSession {
           // The new sign-on starts clean.
           CoreSites.instance.unsetCurrentSite();
           const launchUrl = result.config?.launchurl;
-          if (!openBrowserForOAuthLogin(siteUrl, provider, launchUrl, data.pageName, data.params)) {
+          if (!openBrowserForOAuthLogin(siteUrl, provider, launchUrl, pageName, params)) {
             throw new Error('The identity provider cannot be used');
           }
         });
       } else {
-        await this.openReconnect(site, data);
+        await this.openReconnect(site, { siteId: data.siteId, pageName, params });
       }
     } catch (error) {
       // Otherwise the user goes on with what is on the device. The next request that fails comes back here.
@@ -133,6 +138,16 @@ export class LoginSession {
         await CoreSites.instance.logout();
       }
     }
+  }
+
+  /** The page on which the user is, or which is about to open; none on the way into an account. */
+  private getOpenPage(): CoreLoginSessionExpiredData {
+    const address = this.router.currentNavigation()?.extractedUrl ?? this.router.parseUrl(this.router.url);
+    const [pageName] = this.router.serializeUrl(address).split(/[?#]/);
+    if (pageName === '/' || pageName.startsWith('/login')) {
+      return {};
+    }
+    return { pageName, params: { ...address.queryParams, ...CoreNavigator.instance.getRecords() } };
   }
 
   /** Offers to sign in through a browser. Refusing ends the session. */
