@@ -53,4 +53,33 @@ describe('buttons of a part of a page', () => {
     const { bar } = await open();
     expect(bar.querySelector('core-context-menu ion-button')).not.toBeNull();
   });
+
+  it('work that ends late closes its own menu, not the one that was opened since', async () => {
+    const { bar, activity } = await open();
+    const popovers = (): NodeListOf<HTMLIonPopoverElement> => document.querySelectorAll('ion-popover');
+    const openMenu = async (): Promise<HTMLIonPopoverElement> => {
+      const presented = new Promise((resolve) =>
+        document.addEventListener('ionPopoverDidPresent', resolve, { once: true }),
+      );
+      bar.querySelector<HTMLElement>('core-context-menu ion-button')?.click();
+      await presented;
+      return popovers()[0];
+    };
+
+    const first = await openMenu();
+    first.querySelector<HTMLElement>('core-context-menu-popover ion-item')?.click();
+    const firstDone = activity.done;
+    await first.dismiss();
+    await vi.waitUntil(() => !popovers().length);
+
+    const second = await openMenu();
+    const dismissed = vi.fn();
+    second.addEventListener('willDismiss', dismissed);
+    firstDone?.();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(dismissed).not.toHaveBeenCalled();
+    second.querySelector<HTMLElement>('core-context-menu-popover ion-item')?.click();
+    activity.done?.();
+    await vi.waitUntil(() => !popovers().length);
+  });
 });
