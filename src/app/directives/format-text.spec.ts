@@ -1,5 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
 import { CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreOverlays } from '@/singletons/overlays';
@@ -153,6 +154,15 @@ describe('Text of a site', () => {
   it('signs in to frames of its own site, and only to those', async () => {
     await show(`<iframe src="${demo.url}/frames/outer.html"></iframe><iframe src="about:blank#other"></iframe>`);
     await vi.waitFor(() => expect(find<HTMLIFrameElement>('iframe').src).toContain('/autologin.php?userid='));
+  });
+
+  it('plays videos of the other service by the page of its own site', async () => {
+    await show(`<iframe src="//${EXTERNAL_SERVICES.sitePlayerHost}/video/1234"></iframe>`);
+    await vi.waitFor(() =>
+      expect(find<HTMLIFrameElement>('iframe').src).toContain(
+        `${demo.url}/media/player/vimeo/wsplayer.php?video=1234&`,
+      ),
+    );
   });
 
   it('sets formulas where the filters of the site apply', async () => {
