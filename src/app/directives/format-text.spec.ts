@@ -165,6 +165,16 @@ describe('Text of a site', () => {
     );
   });
 
+  it('lets wide tables scroll, also those that were made before their page appeared', async () => {
+    const around = element().parentElement!;
+    around.hidden = true;
+    await show('<table style="width: 900px"><tr><td>Tides</td></tr></table>');
+    around.hidden = false;
+    CoreEvents.trigger(CoreEvents.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'around' });
+    expect(find('table').parentElement?.offsetWidth).toBe(300);
+    expect(find('.core-wide-table')).not.toBeNull();
+  });
+
   it('sets formulas where the filters of the site apply', async () => {
     await show('<p>Speed \\(v = \\sqrt{gd}\\) <code>$$ not here $$</code></p>');
     expect(find('.katex')).toBeNull();
