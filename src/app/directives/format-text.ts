@@ -132,7 +132,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       component: this.component(),
       componentId: this.componentId(),
       content: this.content,
-      adaptImages: !!this.adaptImg(),
+      adaptImages: this.isOn(this.adaptImg()),
     });
     return container;
   }
