@@ -166,13 +166,11 @@ describe('Text of a site', () => {
   });
 
   it('lets wide tables scroll, also those that were made before their page appeared', async () => {
-    const around = element().parentElement!;
-    around.hidden = true;
+    screen.nativeElement.remove();
     await show('<table style="width: 900px"><tr><td>Tides</td></tr></table>');
-    around.hidden = false;
+    document.body.append(screen.nativeElement);
     CoreEvents.trigger(CoreEvents.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'around' });
-    expect(find('table').parentElement?.offsetWidth).toBe(300);
-    expect(find('.core-wide-table')).not.toBeNull();
+    expect(find('.core-wide-table').offsetWidth).toBe(300);
   });
 
   it('sets formulas where the filters of the site apply', async () => {

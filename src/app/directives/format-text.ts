@@ -101,7 +101,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     addMagnifyingGlasses(this.element, (image) => this.viewImage(image));
     this.element.classList.remove('core-disable-media-adapt');
     fitTables(this.element);
-    if (this.canBeCut || !this.element.clientWidth) {
+    if (this.canBeCut || !this.element.isConnected) {
       this.listenToLoading();
     }
     this.finishRender();
