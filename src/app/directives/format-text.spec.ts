@@ -207,6 +207,14 @@ describe('Text of a site', () => {
       expect(isShort()).toBe(true);
     });
 
+    it('stays as it is when a tooltip in it is opened', async () => {
+      const open = vi.spyOn(CoreOverlays, 'openPopover').mockResolvedValue({} as HTMLIonPopoverElement);
+      await show(`<b data-toggle="tooltip" title="Twice a day">Tides</b>${long}`, { maxHeight: 80 });
+      find('b').click();
+      expect(open).toHaveBeenCalledWith('tooltip', { content: 'Twice a day', html: false }, expect.any(Event));
+      expect(isShort()).toBe(true);
+    });
+
     it('is measured again when the page around it appears', async () => {
       const around = element().parentElement!;
       around.hidden = true;
