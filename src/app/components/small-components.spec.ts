@@ -4,6 +4,7 @@ import { setUpClient } from '@testing/client';
 import { CoreDownloadRefreshComponent } from './download-refresh/download-refresh';
 import { CoreInfiniteLoadingComponent } from './infinite-loading/infinite-loading';
 import { CoreProgressBarComponent } from './progress-bar/progress-bar';
+import { CoreRecaptchaComponent } from './recaptcha/recaptcha';
 import { CoreTimerComponent } from './timer/timer';
 
 describe('small components', () => {
@@ -72,6 +73,16 @@ describe('small components', () => {
     await fixture.whenStable();
     expect(fixture.nativeElement.textContent).toContain('Time is up!');
     expect(finished).toHaveBeenCalledTimes(1);
+  });
+
+  it('a challenge can be answered again when its screen empties the field', async () => {
+    const model = { recaptcharesponse: 'token' };
+    const fixture = await make(CoreRecaptchaComponent, { publicKey: 'key', siteUrl: 'https://school.example', model });
+    expect(fixture.nativeElement.textContent).toContain('Answered');
+    model.recaptcharesponse = '';
+    fixture.componentRef.setInput('publicKey', 'new key');
+    await fixture.whenStable();
+    expect(fixture.nativeElement.querySelector('ion-button')).not.toBeNull();
   });
 
   it.each([

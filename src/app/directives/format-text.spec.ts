@@ -1,5 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
 import { CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreOverlays } from '@/singletons/overlays';
@@ -155,6 +156,23 @@ describe('Text of a site', () => {
     await vi.waitFor(() => expect(find<HTMLIFrameElement>('iframe').src).toContain('/autologin.php?userid='));
   });
 
+  it('plays videos of the other service by the page of its own site', async () => {
+    await show(`<iframe src="//${EXTERNAL_SERVICES.sitePlayerHost}/video/1234"></iframe>`);
+    await vi.waitFor(() =>
+      expect(find<HTMLIFrameElement>('iframe').src).toContain(
+        `${demo.url}/media/player/vimeo/wsplayer.php?video=1234&`,
+      ),
+    );
+  });
+
+  it('lets wide tables scroll, also those that were made before their page appeared', async () => {
+    screen.nativeElement.remove();
+    await show('<table style="width: 900px"><tr><td>Tides</td></tr></table>');
+    document.body.append(screen.nativeElement);
+    CoreEvents.trigger(CoreEvents.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'around' });
+    expect(find('.core-wide-table').offsetWidth).toBe(300);
+  });
+
   it('sets formulas where the filters of the site apply', async () => {
     await show('<p>Speed \\(v = \\sqrt{gd}\\) <code>$$ not here $$</code></p>');
     expect(find('.katex')).toBeNull();
@@ -186,6 +204,14 @@ describe('Text of a site', () => {
       expect(isShort()).toBe(false);
       expect(element().offsetHeight).toBeGreaterThan(300);
       element().click();
+      expect(isShort()).toBe(true);
+    });
+
+    it('stays as it is when a tooltip in it is opened', async () => {
+      const open = vi.spyOn(CoreOverlays, 'openPopover').mockResolvedValue({} as HTMLIonPopoverElement);
+      await show(`<b data-toggle="tooltip" title="Twice a day">Tides</b>${long}`, { maxHeight: 80 });
+      find('b').click();
+      expect(open).toHaveBeenCalledWith('tooltip', { content: 'Twice a day', html: false }, expect.any(Event));
       expect(isShort()).toBe(true);
     });
 

@@ -50,6 +50,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly content = inject(IonContent, { optional: true });
   private readonly isOn = CoreUtils.instance.isTrueOrOne;
+  private canBeCut = false;
   private showMoreDisplayed = false;
   private loadingChangedListener?: CoreEventObserver;
   private renders = 0;
@@ -93,13 +94,16 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     // Media keep their natural size while the height is measured.
     this.element.classList.add('core-disable-media-adapt');
     this.element.replaceChildren(...container.childNodes);
-    if (maxHeight && this.element.hasChildNodes() && (this.isOn(this.fullOnClick()) || isSmallWindow())) {
+    this.canBeCut = !!maxHeight && this.element.hasChildNodes() && (this.isOn(this.fullOnClick()) || isSmallWindow());
+    if (this.canBeCut) {
       this.calculateHeight();
-      this.listenToLoading();
     }
     addMagnifyingGlasses(this.element, (image) => this.viewImage(image));
     this.element.classList.remove('core-disable-media-adapt');
     fitTables(this.element);
+    if (this.canBeCut || !this.element.isConnected) {
+      this.listenToLoading();
+    }
     this.finishRender();
   }
 
@@ -128,7 +132,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       component: this.component(),
       componentId: this.componentId(),
       content: this.content,
-      adaptImages: !!this.adaptImg(),
+      adaptImages: this.isOn(this.adaptImg()),
     });
     return container;
   }
@@ -151,7 +155,10 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       CoreEvents.CORE_LOADING_CHANGED,
       ({ loaded, uniqueId }) => {
         if (loaded && this.element.parentElement?.closest(`#${CSS.escape(uniqueId)}`)) {
-          this.calculateHeight();
+          fitTables(this.element);
+          if (this.canBeCut) {
+            this.calculateHeight();
+          }
         }
       },
     );

@@ -26,7 +26,7 @@ export class CoreFileUploaderHelperProvider {
   /**
    * Completes with a copy that is the app's own.
    *
-   * @param maxSize In bytes; absent or negative for any.
+   * @param maxSize In bytes; absent, 0 or negative for any.
    * @param allowOffline Whether the file may wait for the network.
    */
   async selectFile(
@@ -100,8 +100,8 @@ export class CoreFileUploaderHelperProvider {
 
 export class CoreFileUploaderHelper extends makeSingleton(CoreFileUploaderHelperProvider) {}
 
-function isTooLarge(size: number, maxSize?: number): boolean {
-  return maxSize !== undefined && maxSize >= 0 && size > maxSize;
+function isTooLarge(size: number, maxSize = 0): boolean {
+  return maxSize > 0 && size > maxSize;
 }
 
 function tooLarge(name: string, maxSize?: number): CoreError {

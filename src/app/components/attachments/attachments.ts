@@ -34,7 +34,7 @@ export class CoreAttachmentsComponent {
   readonly files = input.required<CoreFileUploaderFile[]>();
   readonly component = input<string>();
   readonly componentId = input<string | number>();
-  /** In bytes. */
+  /** In bytes; 0 where the activity has no limit of its own. */
   readonly maxSize = input<number>();
   /** Absent or negative for any number. */
   readonly maxSubmissions = input<number | string>();
@@ -61,10 +61,10 @@ export class CoreAttachmentsComponent {
   });
   protected readonly canAdd = computed(() => this.maxFiles() < 0 || this.rows().length < this.maxFiles());
   protected readonly maxSizeReadable = computed(() => {
-    const size = this.maxSize();
-    return size === undefined || size < 0
-      ? String(Translate.instance.instant('core.unlimited'))
-      : CoreTextUtils.instance.bytesToSize(size, 2);
+    const size = this.maxSize() ?? 0;
+    return size > 0
+      ? CoreTextUtils.instance.bytesToSize(size, 2)
+      : String(Translate.instance.instant('core.unlimited'));
   });
   protected readonly maxSubmissionsReadable = computed(() => {
     if (this.maxSubmissions() === undefined) {

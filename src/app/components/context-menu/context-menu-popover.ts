@@ -1,4 +1,4 @@
-import { Component, Signal, input } from '@angular/core';
+import { Component, DestroyRef, Signal, inject, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -72,6 +72,8 @@ export class CoreContextMenuPopoverComponent {
   readonly items = input.required<Signal<readonly CoreContextMenuItemComponent[]>>();
   readonly uniqueId = input('');
 
+  private readonly life = inject(DestroyRef);
+
   protected itemClicked(event: Event, item: CoreContextMenuItemComponent): void {
     if (!item.action.observed) {
       if (item.href() && item.closeOnClick()) {
@@ -93,6 +95,9 @@ export class CoreContextMenuPopoverComponent {
   }
 
   private close(item: CoreContextMenuItemComponent): void {
-    void PopoverController.instance.dismiss(item);
+    // Who closed it while the work went on may have opened another menu since.
+    if (!this.life.destroyed) {
+      void PopoverController.instance.dismiss(item);
+    }
   }
 }

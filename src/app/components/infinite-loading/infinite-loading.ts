@@ -27,16 +27,23 @@ export class CoreInfiniteLoadingComponent {
 
   protected readonly loadingMore = signal(false);
   protected readonly buttonShown = computed(() => !this.loadingMore() && (this.enabled() || this.error()));
-  protected readonly scrollingLoads = computed(() => this.enabled() && !this.error() && !this.loadingMore());
+  /** Whether the list was scrolled to its edge: the trigger shows that itself. */
+  protected readonly loadingByScroll = signal(false);
+  /** Switched off while it loads, the trigger would never fire again. */
+  protected readonly scrollingLoads = computed(
+    () => this.loadingByScroll() || (this.enabled() && !this.error() && !this.loadingMore()),
+  );
 
   loadMore(triggerEvent?: InfiniteScrollCustomEvent): void {
     if (this.loadingMore()) {
       return;
     }
     this.loadingMore.set(true);
+    this.loadingByScroll.set(!!triggerEvent);
     this.action.emit(() => {
-      this.loadingMore.set(false);
       void triggerEvent?.target.complete();
+      this.loadingMore.set(false);
+      this.loadingByScroll.set(false);
     });
   }
 }

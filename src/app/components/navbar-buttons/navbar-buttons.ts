@@ -1,4 +1,4 @@
-import { Component, ElementRef, OnDestroy, afterNextRender, computed, inject } from '@angular/core';
+import { Component, ElementRef, OnDestroy, afterEveryRender, computed, inject } from '@angular/core';
 import { CoreTabComponent } from '../tabs/tab';
 
 /** Shows its buttons in the header bar of the page that it stands in, however deep. */
@@ -16,7 +16,14 @@ export class CoreNavbarButtonsComponent implements OnDestroy {
 
   constructor() {
     // Angular goes on caring for the elements: handlers and bindings work where they are moved to.
-    afterNextRender(() => findEndOfBar(this.element)?.prepend(this.element));
+    const placing = afterEveryRender(() => {
+      const bar = findEndOfBar(this.element);
+      // A part that waits for its data is not in the page yet.
+      if (bar || this.element.isConnected) {
+        placing.destroy();
+        bar?.prepend(this.element);
+      }
+    });
   }
 
   ngOnDestroy(): void {

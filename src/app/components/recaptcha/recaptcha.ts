@@ -1,4 +1,4 @@
-import { Component, input, linkedSignal, signal } from '@angular/core';
+import { Component, DoCheck, input, linkedSignal, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLang, CoreSites } from '@/singletons/companions';
@@ -13,7 +13,7 @@ import type { CoreRecaptchaResult } from './recaptcha-modal';
   templateUrl: 'recaptcha.html',
   styleUrl: 'recaptcha.css',
 })
-export class CoreRecaptchaComponent {
+export class CoreRecaptchaComponent implements DoCheck {
   readonly model = input<object>();
   /** Without the site's key there is nothing to prove. */
   readonly publicKey = input<string>();
@@ -24,8 +24,13 @@ export class CoreRecaptchaComponent {
   protected readonly siteUrl = linkedSignal(
     () => this.givenSiteUrl() ?? CoreSites.instance.getCurrentSite()?.getURL() ?? '',
   );
-  protected readonly answer = linkedSignal(() => (this.model() as Record<string, unknown>)?.[this.modelValueName()]);
+  protected readonly answer = signal<unknown>(undefined);
   protected readonly expired = signal(false);
+
+  /** A screen may empty the field of its record to ask again. */
+  ngDoCheck(): void {
+    this.answer.set((this.model() as Record<string, unknown> | undefined)?.[this.modelValueName()]);
+  }
 
   protected async answerRecaptcha(): Promise<void> {
     const language = await CoreLang.instance.getCurrentLanguage();

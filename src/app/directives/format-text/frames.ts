@@ -5,7 +5,8 @@ import { concatenatePaths } from '@/singletons/paths';
 
 /** Gives a frame its final address: signed in for the current site, and with the site's own player for videos. */
 export async function treatFrame(frame: HTMLIFrameElement, site: CoreSite | undefined): Promise<void> {
-  const address = frame.getAttribute('src') ?? '';
+  // With its scheme: texts often leave it out.
+  const address = frame.src;
   const currentSite = CoreSites.instance.getCurrentSite();
   if (currentSite?.containsUrl(address)) {
     // Held back until then: the page would load twice, first with a sign-in form.

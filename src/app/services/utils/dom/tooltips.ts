@@ -15,6 +15,8 @@ export function handleBootstrapTooltips(element: Element): void {
     // The web view would show its own tip as well.
     target.setAttribute('title', '');
     target.addEventListener('click', (event) => {
+      // The text or row around it has an answer to taps of its own.
+      event.stopPropagation();
       const content = target.getAttribute('data-original-title') ?? '';
       const html = target.getAttribute('data-html') === 'true';
       void CoreOverlays.openPopover('tooltip', { content, html }, event);
