@@ -6,6 +6,7 @@ import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions'
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { siteOf, treatElements } from './format-text/elements';
+import type { CoreSite } from '@/classes/site';
 import { addMagnifyingGlasses, fitTables } from './format-text/images';
 
 /** On windows of this size and more, both ways, texts are never cut. */
@@ -85,9 +86,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       this.element.setAttribute('singleLine', String(this.isOn(this.singleLine())));
     }
 
-    const container = await this.formatContents(text);
-    if (render !== this.renders) {
-      // Newer input has come, or the element has gone.
+    // Newer input can come meanwhile, or the element can go.
+    const isCurrent = (): boolean => render === this.renders;
+    const site = await siteOf(this.siteId());
+    const container = isCurrent() && (await this.formatContents(text, site));
+    if (!container || !isCurrent()) {
       return;
     }
 
@@ -108,8 +111,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   }
 
   /** The text as elements, ready to be shown. */
-  private async formatContents(text: string): Promise<HTMLElement> {
-    const site = await siteOf(this.siteId());
+  private async formatContents(text: string, site?: CoreSite): Promise<HTMLElement> {
     // Screens call the site's front page course 0.
     const instanceId = this.contextInstanceId();
     const isFrontPage = this.contextLevel() === 'course' && typeof instanceId === 'number' && instanceId <= 0;

@@ -21,7 +21,8 @@ export class CoreNavbarButtonsComponent implements OnDestroy {
       // A part that waits for its data is not in the page yet.
       if (bar || this.element.isConnected) {
         placing.destroy();
-        bar?.prepend(this.element);
+        // Ionic's own `prepend` fails on a bar that it has not drawn yet.
+        bar?.insertBefore(this.element, bar.firstChild);
       }
     });
   }
