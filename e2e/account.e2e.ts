@@ -26,8 +26,11 @@ test('a new pupil makes an account by e-mail', async ({ page, client, site }) =>
   await field('email2').fill('jean-paul+x@school.example');
   await field('firstname').fill('Jean-Paul');
   await field('lastname').fill('Rivière');
-  await page.getByRole('checkbox', { name: 'I can swim 200 metres' }).check();
-  await page.getByRole('checkbox', { name: 'I understand and agree' }).check();
+  for (const name of ['I can swim 200 metres', 'I understand and agree']) {
+    // Not `check`: it looks at once, and the box needs a moment on a busy machine.
+    await page.getByRole('checkbox', { name }).click();
+    await expect(page.getByRole('checkbox', { name })).toBeChecked();
+  }
 
   await page.getByRole('button', { name: 'Open', exact: true }).click();
   await page.frameLocator('ion-modal iframe').getByText('I am a person').click();
