@@ -3,7 +3,11 @@ import { demoSiteMiddleware } from './demo-site/middleware.ts';
 
 export default defineConfig({
   // Real databases, files and browsers on a busy machine: in CI a test gets a second try. One that fails twice is broken.
-  test: { retry: process.env.CI ? 1 : 0 },
+  test: {
+    retry: process.env.CI ? 1 : 0,
+    // What a test's client was still doing when the test ended. A real client is never taken apart.
+    onUnhandledError: ({ message }) => !message.includes('NG0205: Injector has already been destroyed'),
+  },
   plugins: [
     {
       name: 'workers-and-demo-site',

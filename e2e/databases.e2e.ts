@@ -87,3 +87,22 @@ test('a second tab says that the app is open elsewhere, and can take over', asyn
   await expect(notice(first)).toBeHidden();
   await first.evaluate(() => (window as unknown as Driven).appProvider.getDB().execute('SELECT 1'));
 });
+
+test('on a full device the app says so, and opens once there is room', async ({ context, client }) => {
+  const first = await context.newPage();
+  await open(first, client);
+  await first.evaluate(() => (window as unknown as Driven).appProvider.getDB().execute('SELECT 1'));
+  await first.close();
+
+  const page = await context.newPage();
+  const device = await context.newCDPSession(page);
+  await device.send('Storage.overrideQuotaForOrigin', { origin: client, quotaSize: 1 });
+  await page.goto(client);
+  const notice = page.getByRole('dialog', { name: 'Your device is full' });
+  await expect(notice).toBeVisible();
+
+  await device.send('Storage.overrideQuotaForOrigin', { origin: client });
+  await notice.getByRole('button', { name: 'Try again' }).click();
+  await expect(notice).toBeHidden();
+  await page.evaluate(() => (window as unknown as Driven).appProvider.getDB().execute('SELECT 1'));
+});

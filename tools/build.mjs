@@ -27,8 +27,21 @@ if (code !== 0) {
   process.exit(code);
 }
 if (!development) {
+  startDatabasesEarly();
   listAppFiles();
   checkFirstDownload();
+}
+
+/** The start page starts the worker of the databases itself, while the client's code is still on its way. */
+function startDatabasesEarly() {
+  const folder = join(root, 'dist', 'client');
+  const page = readFileSync(join(folder, 'index.html'), 'utf8');
+  const [main] = /main-\w+\.js/.exec(page);
+  const [, worker] = /new Worker\(new URL\([`'"](worker-\w+\.js)/.exec(readFileSync(join(folder, main), 'utf8'));
+  const script = readFileSync(join(root, 'src', 'early-start.js'), 'utf8')
+    .replace(/^\/\/.*\n/gm, '')
+    .replace('DATABASES_WORKER', `'${worker}'`);
+  writeFileSync(join(folder, 'index.html'), page.replace('</head>', `<script>{${script}}</script></head>`));
 }
 
 /** What the service worker keeps, so that the app opens without a network. */

@@ -71,17 +71,18 @@ export class AppModule implements DoBootstrap {
 
     const init = CoreInit.instance;
     init.registerProcess({
+      name: 'CoreFileTypes',
+      // Its tables need nothing else, so they arrive while the databases open.
+      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 700,
+      load: () => CoreMimetypeUtils.instance.ready,
+    });
+    init.registerProcess({
       name: 'CorePlatformReady',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 400,
       blocking: true,
       load: async () => void (await platform.ready()),
     });
     init.registerProcess(CoreUpdateManager.instance);
-    init.registerProcess({
-      name: 'CoreFileTypes',
-      priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,
-      load: () => CoreMimetypeUtils.instance.ready,
-    });
     init.registerProcess({
       name: 'CoreRestoreSession',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 200,

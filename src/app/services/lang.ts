@@ -25,6 +25,7 @@ export class CoreLangProvider {
   protected readonly sitePluginsStrings: CoreLangStrings = new Map();
 
   private isChosen = false;
+  private isStored = false;
   private readonly translate = inject(TranslateService);
   private readonly loader = inject(TranslateLoader);
   private readonly root = inject(DOCUMENT).documentElement;
@@ -57,10 +58,7 @@ export class CoreLangProvider {
   /** Makes a language current, also for the next start. */
   async changeCurrentLanguage(language: string): Promise<void> {
     this.isChosen = true;
-    this.currentLanguage = language;
-    setDateLocale(language).catch((error: unknown) => this.logger.error('Could not load the date locale', error));
-
-    await Promise.all([this.useLanguage(language), CoreConfig.instance.set(CURRENT_LANGUAGE, language)]);
+    await Promise.all([this.speak(language), CoreConfig.instance.set(CURRENT_LANGUAGE, language)]);
   }
 
   getDefaultLanguage(): string {
@@ -136,13 +134,22 @@ export class CoreLangProvider {
     const language = CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage();
     // The user may have chosen one meanwhile.
     if (!this.isChosen) {
-      await this.changeCurrentLanguage(language);
+      // Writing again what was just read would hold up the start.
+      await (this.isStored ? this.speak(language) : this.changeCurrentLanguage(language));
     }
+  }
+
+  protected async speak(language: string): Promise<void> {
+    this.currentLanguage = language;
+    setDateLocale(language).catch((error: unknown) => this.logger.error('Could not load the date locale', error));
+    await this.useLanguage(language);
   }
 
   protected async detectLanguage(): Promise<string> {
     try {
-      return await CoreConfig.instance.get<string>(CURRENT_LANGUAGE);
+      const language = await CoreConfig.instance.get<string>(CURRENT_LANGUAGE);
+      this.isStored = true;
+      return language;
     } catch {
       // Never chosen on this device.
       return this.detectDeviceLanguage();

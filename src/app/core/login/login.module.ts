@@ -1,16 +1,25 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, Routes } from '@angular/router';
+import { firstLoginScreen, sitesOrFirstSite } from './first-screen';
 
 /** The screens before the main menu. */
 const routes: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'init' },
-  { path: 'init', loadComponent: () => import('./pages/init/init').then((m) => m.CoreLoginInitPage) },
+  {
+    path: 'init',
+    loadComponent: () => import('./pages/init/init').then((m) => m.CoreLoginInitPage),
+    canActivate: [firstLoginScreen],
+  },
   { path: 'site', loadComponent: () => import('./pages/site/site').then((m) => m.CoreLoginSitePage) },
   {
     path: 'credentials',
     loadComponent: () => import('./pages/credentials/credentials').then((m) => m.CoreLoginCredentialsPage),
   },
-  { path: 'sites', loadComponent: () => import('./pages/sites/sites').then((m) => m.CoreLoginSitesPage) },
+  {
+    path: 'sites',
+    loadComponent: () => import('./pages/sites/sites').then((m) => m.CoreLoginSitesPage),
+    canActivate: [sitesOrFirstSite],
+  },
   {
     path: 'reconnect',
     loadComponent: () => import('./pages/reconnect/reconnect').then((m) => m.CoreLoginReconnectPage),

@@ -20,6 +20,11 @@ import { browserDatabases } from './databases';
           <p>{{ 'core.databases.failedhelp' | translate }}</p>
           <ion-button (click)="tryAgain()">{{ 'core.databases.tryagain' | translate }}</ion-button>
         }
+        @case ('full') {
+          <h1 id="core-databases-title">{{ 'core.databases.full' | translate }}</h1>
+          <p>{{ 'core.databases.fullhelp' | translate }}</p>
+          <ion-button (click)="tryAgain()">{{ 'core.databases.tryagain' | translate }}</ion-button>
+        }
         @case ('notkept') {
           <h1 id="core-databases-title">{{ 'core.databases.notkept' | translate }}</h1>
           <p>{{ 'core.databases.notkepthelp' | translate }}</p>
@@ -59,12 +64,14 @@ import { browserDatabases } from './databases';
 export class CoreDatabasesNoticeComponent {
   protected readonly understood = signal(false);
   protected readonly notice = computed(() => {
-    switch (browserDatabases.state()) {
+    const state = browserDatabases.state();
+    switch (state) {
       case 'elsewhere':
       case 'taken':
         return 'elsewhere';
       case 'failed':
-        return 'failed';
+      case 'full':
+        return state;
       default:
         return browserDatabases.lasting() || this.understood() ? undefined : 'notkept';
     }

@@ -14,7 +14,7 @@ export class CoreDatabasesOwner implements CoreInitHandler {
 
   private readonly application = inject(ApplicationRef);
   private readonly inTrouble = computed(
-    () => ['elsewhere', 'taken', 'failed'].includes(browserDatabases.state()) || !browserDatabases.lasting(),
+    () => ['elsewhere', 'taken', 'failed', 'full'].includes(browserDatabases.state()) || !browserDatabases.lasting(),
   );
 
   constructor() {

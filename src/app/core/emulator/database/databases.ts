@@ -30,8 +30,16 @@ export class SQLiteError extends Error {
  * - open: here
  * - taken: were here, until another tab took them
  * - failed: cannot be opened
+ * - full: cannot be opened, since the device has no room left
  */
-export type DatabasesState = 'starting' | 'elsewhere' | 'open' | 'taken' | 'failed';
+export type DatabasesState = 'starting' | 'elsewhere' | 'open' | 'taken' | 'failed' | 'full';
+
+/** The start page starts the worker before the client's code is there (src/early-start.js), and notes what it says. */
+declare global {
+  interface Window {
+    earlyDatabases?: { worker: Worker; said: (DatabaseReply | DatabaseNews)[] };
+  }
+}
 
 interface Waiter {
   resolve(outcome: StatementOutcome | StatementOutcome[] | undefined): void;
@@ -98,17 +106,22 @@ export class BrowserDatabases {
   }
 
   protected startWorker(): void {
+    const early = this.storage ? undefined : window.earlyDatabases;
+    delete window.earlyDatabases;
+
+    const worker = early?.worker ?? this.newWorker();
+    const listen = (said: DatabaseReply | DatabaseNews): void => ('id' in said ? this.settle(said) : this.hear(said));
+    worker.onmessage = ({ data }: MessageEvent<DatabaseReply | DatabaseNews>) => listen(data);
+    worker.onerror = (event) => this.fail(new Error(event.message || 'The worker of the databases did not start'));
+    this.worker = worker;
+    early?.said.forEach(listen);
+  }
+
+  protected newWorker(): Worker {
     // The worker file may lie anywhere; it learns the address of the app from its name, and with it which storage to use.
     const name = new URL(document.baseURI);
     name.hash = this.storage;
-    const worker = new Worker(new URL('./databases.worker', import.meta.url), {
-      type: 'module',
-      name: name.href,
-    });
-    worker.onmessage = ({ data }: MessageEvent<DatabaseReply | DatabaseNews>) =>
-      'id' in data ? this.settle(data) : this.hear(data);
-    worker.onerror = (event) => this.fail(new Error(event.message || 'The worker of the databases did not start'));
-    this.worker = worker;
+    return new Worker(new URL('./databases.worker', import.meta.url), { type: 'module', name: name.href });
   }
 
   protected say(message: TabMessage): void {
@@ -163,8 +176,8 @@ export class BrowserDatabases {
   }
 
   protected hear(news: DatabaseNews): void {
-    if (news.state === 'failed') {
-      this.fail(new SQLiteError(news.error));
+    if ('error' in news) {
+      this.fail(new SQLiteError(news.error), news.state);
       return;
     }
     this.state.set(news.state);
@@ -178,8 +191,8 @@ export class BrowserDatabases {
     }
   }
 
-  protected fail(error: Error): void {
-    this.state.set('failed');
+  protected fail(error: Error, state: 'failed' | 'full' = 'failed'): void {
+    this.state.set(state);
     this.opened.promise.catch(() => undefined);
     this.opened.reject(error);
     this.end(error);

@@ -19,7 +19,10 @@ const DIRECTORY = `databases${STORAGE}`;
 
 let release: () => void = () => undefined;
 const engine = start();
-engine.catch((error: unknown) => tell({ state: 'failed', error: report(error) }));
+engine.catch((error: unknown) => {
+  const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
+  tell({ state: isFull ? 'full' : 'failed', error: report(error) });
+});
 
 addEventListener('message', async ({ data }: MessageEvent<DatabaseRequest>) => {
   let reply: DatabaseReply;

@@ -38,7 +38,7 @@ export type DatabaseNews =
   | { state: 'elsewhere' }
   /** They are open here. Not lasting: this window has no storage, all is gone when it closes. */
   | { state: 'open'; lasting: boolean }
-  | { state: 'failed'; error: DatabaseErrorReport };
+  | { state: 'failed' | 'full'; error: DatabaseErrorReport };
 
 /** Held by the worker that has the databases open. */
 export const DATABASE_LOCK = 'databases';
