@@ -20,6 +20,11 @@ test('the app opens without a network once it was there', async ({ page, context
   await patiently(heading).toHaveText(text!);
 });
 
+test('an address that leads nowhere opens the app all the same', async ({ page, client }) => {
+  await page.goto(`${client}/an/old/bookmark`);
+  await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+});
+
 test.describe('on a network that stops to answer', () => {
   /** Whether it answers a request for a path. */
   let answers: (path: string) => boolean;
