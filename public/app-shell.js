@@ -60,7 +60,7 @@ async function fromCacheFirst(request) {
   return (await caches.match(request.url, { cacheName: SHELL })) ?? fetch(request);
 }
 
-/** The newest version when there is a network, the kept one when there is none or when it doesn't answer in time. */
+/** The newest version when there is a network, the kept one when there is none or when it doesn't answer as it should. */
 async function fromNetworkFirst(request, keptAs) {
   const answer = fetch(request);
   answer.then(
@@ -70,10 +70,13 @@ async function fromNetworkFirst(request, keptAs) {
   const kept = () => caches.match(keptAs, { cacheName: SHELL });
   try {
     const inTime = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, patience))]);
-    if (inTime) {
+    // A host in trouble is as good as none.
+    if (inTime && inTime.status < 500) {
       return inTime;
     }
-    patience = 0;
+    if (!inTime) {
+      patience = 0;
+    }
     return (await kept()) ?? (await answer);
   } catch (error) {
     const file = await kept();
