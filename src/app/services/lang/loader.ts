@@ -1,6 +1,11 @@
 import { HttpClient } from '@angular/common/http';
 import { Provider, inject } from '@angular/core';
-import { TranslateLoader, TranslationObject, provideTranslateParser, provideTranslateService } from '@ngx-translate/core';
+import {
+  TranslateLoader,
+  TranslationObject,
+  provideTranslateParser,
+  provideTranslateService,
+} from '@ngx-translate/core';
 import { CoreLangParser } from './parser';
 
 /** Gets the table of a language from its file. */
