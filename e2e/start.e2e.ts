@@ -20,16 +20,25 @@ test('the app opens without a network once it was there', async ({ page, context
   await patiently(heading).toHaveText(text!);
 });
 
+test('an address that leads nowhere opens the app all the same', async ({ page, client }) => {
+  await page.goto(`${client}/an/old/bookmark`);
+  await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+});
+
 test.describe('on a network that stops to answer', () => {
   /** Whether it answers a request for a path. */
   let answers: (path: string) => boolean;
+  let inTrouble: boolean;
   let network: Server;
   let address: string;
 
   test.beforeEach(async ({ client }) => {
     answers = () => true;
+    inTrouble = false;
     network = createServer(({ url, headers }, response) => {
-      if (answers(url!)) {
+      if (inTrouble) {
+        response.writeHead(503).end('The host is being repaired');
+      } else if (answers(url!)) {
         get(new URL(url!, client), { headers }, (answer) => {
           response.writeHead(answer.statusCode!, answer.headers);
           answer.pipe(response);
@@ -49,6 +58,14 @@ test.describe('on a network that stops to answer', () => {
     await page.goto(address);
     await untilKept(page);
     answers = () => false;
+    await page.reload();
+    await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+  });
+
+  test('the app also opens when its host has only an error to offer', async ({ page }) => {
+    await page.goto(address);
+    await untilKept(page);
+    inTrouble = true;
     await page.reload();
     await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
   });

@@ -14,7 +14,7 @@ addEventListener('message', (event) => {
   }
 });
 
-/** Fetches what is missing and drops what the newest build no longer has. */
+/** Fetches what is missing, and later drops what the newest build no longer has. */
 async function keepApp() {
   const reply = await fetch(new URL('app-files.json', scope), { cache: 'no-cache' }).catch(() => undefined);
   if (!reply?.ok || !/json/.test(reply.headers.get('content-type') ?? '')) {
@@ -27,14 +27,17 @@ async function keepApp() {
 
   // The page last: it names the files of its own version, and must not be kept without them.
   const urls = [...wanted].sort((first, second) => Number(first === scope) - Number(second === scope));
+  const isNewVersion = urls.some((url) => !kept.has(url));
   for (const url of urls) {
     // A name with a digest never changes its content; the others are fetched again.
     if (!kept.has(url) || !hasDigest(url)) {
       await cache.add(new Request(url, { cache: 'no-cache' }));
     }
   }
-  // Only now: until here an interrupted update leaves the older app whole.
-  await Promise.all([...kept].filter((url) => !wanted.has(url)).map((url) => cache.delete(url)));
+  // Only at the next start: on a slow network the page that is open can be the older one, and still needs its files.
+  if (!isNewVersion) {
+    await Promise.all([...kept].filter((url) => !wanted.has(url)).map((url) => cache.delete(url)));
+  }
 }
 
 function hasDigest(url) {
@@ -60,7 +63,7 @@ async function fromCacheFirst(request) {
   return (await caches.match(request.url, { cacheName: SHELL })) ?? fetch(request);
 }
 
-/** The newest version when there is a network, the kept one when there is none or when it doesn't answer in time. */
+/** The newest version when there is a network, the kept one when there is none or when it doesn't answer as it should. */
 async function fromNetworkFirst(request, keptAs) {
   const answer = fetch(request);
   answer.then(
@@ -70,10 +73,13 @@ async function fromNetworkFirst(request, keptAs) {
   const kept = () => caches.match(keptAs, { cacheName: SHELL });
   try {
     const inTime = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, patience))]);
-    if (inTime) {
+    // A host in trouble is as good as none.
+    if (inTime && inTime.status < 500) {
       return inTime;
     }
-    patience = 0;
+    if (!inTime) {
+      patience = 0;
+    }
     return (await kept()) ?? (await answer);
   } catch (error) {
     const file = await kept();

@@ -1,4 +1,5 @@
 // npm start: the client and a demo site to sign in to.
+import { createServer } from 'node:net';
 import { installPackages } from './lib/install.mjs';
 import { endCleanly, fail, run, say, start, stopAll } from './lib/run.mjs';
 
@@ -6,6 +7,9 @@ const clientPort = process.env.PORT ?? '8100';
 const sitePort = process.env.SITE_PORT ?? '8101';
 
 endCleanly();
+// Whatever answers there would otherwise be taken for the client.
+await checkFree(clientPort, 'localhost', 'PORT');
+await checkFree(sitePort, '127.0.0.1', 'SITE_PORT');
 await installPackages();
 
 say('Starting the demo site');
@@ -35,7 +39,7 @@ for (const stream of [client.stdout, client.stderr]) {
   });
 }
 client.on('close', (code) => fail(`The client stopped (${code}).\n${log.slice(-2000)}`));
-site.on('close', (code) => fail(`The demo site stopped (${code}). Is port ${sitePort} free?`));
+site.on('close', (code) => fail(`The demo site stopped (${code}).`));
 
 await answers(`http://localhost:${clientPort}/`);
 await answers(`http://localhost:${sitePort}/`);
@@ -46,6 +50,16 @@ console.log(`
 
   Ctrl-C stops both.
 `);
+
+async function checkFree(port, host, setting) {
+  const probe = createServer();
+  await new Promise((resolve) => {
+    probe.once('error', ({ message }) =>
+      fail(`Port ${port} can't be used (${message}). Set ${setting} to another one.`),
+    );
+    probe.listen(Number(port), host, () => probe.close(resolve));
+  });
+}
 
 async function answers(url) {
   for (let tries = 0; tries < 600; tries++) {

@@ -33,6 +33,8 @@ const routes: Routes = [
         canActivate: [AuthGuard],
         canLoad: [AuthGuard],
       },
+      // An address from outside that leads nowhere, such as an old bookmark: without a screen the app would never open.
+      { path: '**', redirectTo: '/' },
     ],
   },
 ];

@@ -35,6 +35,23 @@ describe('languages', () => {
     expect([text('greet'), text('core.loading')]).toEqual(['greet', 'Loading']);
   });
 
+  it('keeps the end of an English sentence at its end in a right-to-left language', async () => {
+    await CoreLang.instance.changeCurrentLanguage('ar');
+    const line = document.createElement('span');
+    line.textContent = text('core.areyousure');
+    document.body.append(line);
+
+    // Where each character stands: the question mark right of the first letter.
+    const left = (index: number): number => {
+      const range = document.createRange();
+      range.setStart(line.firstChild!, index);
+      range.setEnd(line.firstChild!, index + 1);
+      return range.getBoundingClientRect().left;
+    };
+    expect(left(line.textContent.indexOf('?'))).toBeGreaterThan(left(line.textContent.indexOf('A')));
+    line.remove();
+  });
+
   it('speaks the language that was chosen last, whichever arrives first', async () => {
     const slow = CoreLang.instance.changeCurrentLanguage('es-mx');
     await CoreLang.instance.changeCurrentLanguage('de');

@@ -1,6 +1,12 @@
 import { HttpClient } from '@angular/common/http';
 import { Provider, inject } from '@angular/core';
-import { TranslateLoader, TranslationObject, provideTranslateService } from '@ngx-translate/core';
+import {
+  TranslateLoader,
+  TranslationObject,
+  provideTranslateParser,
+  provideTranslateService,
+} from '@ngx-translate/core';
+import { CoreLangParser } from './parser';
 
 /** Gets the table of a language from its file. */
 export function createTranslateLoader(http: HttpClient): TranslateLoader {
@@ -10,4 +16,5 @@ export function createTranslateLoader(http: HttpClient): TranslateLoader {
 /** The translation service. Which language it speaks is up to CoreLangProvider. */
 export const TRANSLATIONS: Provider[] = provideTranslateService({
   loader: { provide: TranslateLoader, useFactory: () => createTranslateLoader(inject(HttpClient)) },
+  parser: provideTranslateParser(CoreLangParser),
 });
