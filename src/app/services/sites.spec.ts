@@ -145,6 +145,16 @@ describe('an account', () => {
     expect(sites().getCurrentSiteId()).toBe(siteId);
   });
 
+  it('opens also when the device is too full to remember which one is current', async () => {
+    const siteId = await signIn();
+    await sites().logout();
+    await appDB().dropTable('current_site');
+    offline();
+    events = [];
+    expect(await sites().loadSite(siteId)).toBe(true);
+    await happened(CoreEvents.LOGIN);
+  });
+
   it('must sign in again after a logout where the site wants that', async () => {
     const kept = await signIn();
     await sites().logout();
