@@ -190,6 +190,17 @@ describe('an account', () => {
     expect(await row(siteId)).toMatchObject({ token: '', loggedOut: 1 });
   });
 
+  it('stays signed in when something else answers in place of its site', async () => {
+    const siteId = await signIn();
+    const before = await row(siteId);
+    // Any JSON will do, as the sign-in of a Wi-Fi may send it.
+    const location = `${demo.url}/__control`;
+    await demo.control({ faults: [{ kind: 'redirect', location, function: 'core_webservice_get_site_info' }] });
+    await sites().updateSiteInfo(siteId);
+    expect(sites().getCurrentSite()?.getInfo()?.username).toBe('student');
+    expect(await row(siteId)).toEqual(before);
+  });
+
   it('is sent to sign in again when the site got the extension for the app', async () => {
     const siteId = await signIn();
     await demo.control({ settings: { extension: { code: 0 } } });
