@@ -173,8 +173,8 @@ export class CoreSiteRequests {
 
   /** Nobody waits for it, and no request fails because of it. */
   protected store(call: CoreSiteCall, answer: unknown): void {
-    if (call.isOutdated && this.ongoingRequests.get(call.cacheId)?.call !== call) {
-      // Somebody has asked again since. That answer is the newer one, also when it came first.
+    if (call.isOutdated && !this.ongoingRequests.has(call.cacheId)) {
+      // Somebody has asked again since, and that answer came first. It is the newer one.
       return;
     }
     void CoreUtils.instance.ignoreErrors(this.cache.saveToCache(call, answer));
