@@ -38,10 +38,11 @@ export async function answer(world: World, request: SiteRequest, response: Serve
   );
   if (before?.kind === 'silence') return;
   if (before?.kind === 'refuse') return hangUp(world, request, response);
-  if (before?.kind === 'slow') await new Promise((resolve) => setTimeout(resolve, before.delay ?? 1000));
 
   const replaced = before && faultyReply(before);
   const reply = replaced ?? (await route(world, request));
+  // After the work: what changes meanwhile is not in the reply, as on a slow connection.
+  if (before?.kind === 'slow') await new Promise((resolve) => setTimeout(resolve, before.delay ?? 1000));
   const after = world.faults.take(['cut', 'lost'], request.path, names);
   if (after?.kind === 'lost') return hangUp(world, request, response);
   visitor.status = reply.status ?? 200;

@@ -105,6 +105,23 @@ describe('CoreSite', () => {
       expect(await sent()).toHaveLength(1);
     });
 
+    it('but not with what was asked before a change and came after it', async () => {
+      const method = 'core_course_get_enrolled_courses_by_timeline_classification';
+      const favourites = async (): Promise<unknown[]> =>
+        (await site.read<{ courses: unknown[] }>(method, { classification: 'favourites' }, { cacheKey: 'favourites' }))
+          .courses;
+      await demo.control({ faults: [{ kind: 'slow', function: method, delay: 500 }] });
+      const early = favourites();
+      await vi.waitFor(async () => expect(await sent()).toContainEqual([method]));
+
+      await site.write('core_course_set_favourite_courses', { courses: [{ id: 2, favourite: false }] });
+      await site.invalidateWsCacheForKey('favourites');
+      expect(await favourites()).toEqual([]);
+      expect(await early).toHaveLength(1);
+      offline();
+      expect(await favourites()).toEqual([]);
+    });
+
     it('with the newest answer alone when the key is unique', async () => {
       const preSets = { cacheKey: 'info', uniqueCacheKey: true, component: 'test' };
       await site.read('core_webservice_get_site_info', {}, { ...preSets });

@@ -23,6 +23,7 @@ import type {
 } from './site/types';
 import { MINIMUM_TAVLIN_VERSION, isVersionGreaterEqualThan } from './site/versions';
 import type { SQLiteDB } from './sqlitedb';
+import { translatedError } from './translated-error';
 
 export type * from './site/types';
 
@@ -278,7 +279,16 @@ export class CoreSite {
   async fetchSiteInfo(): Promise<CoreSiteInfoRecord> {
     // The site may have learnt to store all characters.
     this.cleanUnicode = false;
-    return this.read('core_webservice_get_site_info', {}, { getFromCache: false, saveToCache: false, skipQueue: true });
+    const info = await this.read<CoreSiteInfoRecord>(
+      'core_webservice_get_site_info',
+      {},
+      { getFromCache: false, saveToCache: false, skipQueue: true },
+    );
+    if (!info.username || !info.siteurl) {
+      // Something in between has answered, such as the sign-in of a Wi-Fi. It must not pass for a site that is too old.
+      throw translatedError('core.errorinvalidresponse');
+    }
+    return info;
   }
 
   /** Fetches data. A fresh answer comes from the cache; without a network or when the call fails, an old one may too. */

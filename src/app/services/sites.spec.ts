@@ -145,6 +145,16 @@ describe('an account', () => {
     expect(sites().getCurrentSiteId()).toBe(siteId);
   });
 
+  it('opens also when the device is too full to remember which one is current', async () => {
+    const siteId = await signIn();
+    await sites().logout();
+    await appDB().dropTable('current_site');
+    offline();
+    events = [];
+    expect(await sites().loadSite(siteId)).toBe(true);
+    await happened(CoreEvents.LOGIN);
+  });
+
   it('must sign in again after a logout where the site wants that', async () => {
     const kept = await signIn();
     await sites().logout();
@@ -178,6 +188,17 @@ describe('an account', () => {
     await demo.control({ settings: { release: '3.0.9', version: '2015111609' } });
     await expect(sites().updateSiteInfo(siteId)).rejects.toMatchObject({ errorcode: 'invalidtavlinversion' });
     expect(await row(siteId)).toMatchObject({ token: '', loggedOut: 1 });
+  });
+
+  it('stays signed in when something else answers in place of its site', async () => {
+    const siteId = await signIn();
+    const before = await row(siteId);
+    // Any JSON will do, as the sign-in of a Wi-Fi may send it.
+    const location = `${demo.url}/__control`;
+    await demo.control({ faults: [{ kind: 'redirect', location, function: 'core_webservice_get_site_info' }] });
+    await sites().updateSiteInfo(siteId);
+    expect(sites().getCurrentSite()?.getInfo()?.username).toBe('student');
+    expect(await row(siteId)).toEqual(before);
   });
 
   it('is sent to sign in again when the site got the extension for the app', async () => {

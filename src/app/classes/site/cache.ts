@@ -6,6 +6,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreError } from '../errors';
+import type { CoreSiteCall } from './queue';
 import type { CoreSiteRequestPreSets } from './types';
 
 export const WS_CACHE_TABLE = 'wscache_2';
@@ -33,6 +34,9 @@ export class CoreSiteCache {
     CoreConstants.CONFIG.cache_update_frequency_sometimes || 3600000,
     CoreConstants.CONFIG.cache_update_frequency_rarely || 43200000,
   ];
+
+  /** Calls without an answer yet. What invalidates the stored answers reaches these too. */
+  readonly openCalls = new Set<CoreSiteCall>();
 
   constructor(
     protected readonly site: CoreSite,
@@ -94,10 +98,10 @@ export class CoreSiteCache {
     return db.getRecord<CacheRow>(WS_CACHE_TABLE, { id: cacheId });
   }
 
-  async saveToCache(cacheId: string, response: unknown, preSets: CoreSiteRequestPreSets): Promise<void> {
+  async saveToCache({ cacheId, preSets, isOutdated }: CoreSiteCall, response: unknown): Promise<void> {
     // Written down at once: the caller may change its answer while the database is busy.
     const data = JSON.stringify(response);
-    const expirationTime = Date.now();
+    const expirationTime = isOutdated ? 0 : Date.now();
     const db = this.openDb('Site DB not initialized.');
 
     if (preSets.uniqueCacheKey) {
@@ -132,6 +136,7 @@ export class CoreSiteCache {
   async invalidateWsCache(): Promise<void> {
     const db = this.openDb();
     this.logger.debug(`Invalidate all the cache for site: ${this.site.id}`);
+    this.outdateOpenCalls(() => true);
     try {
       await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 });
     } finally {
@@ -143,6 +148,7 @@ export class CoreSiteCache {
     const db = this.openDb();
     if (key) {
       this.logger.debug(`Invalidate cache for key: ${key}`);
+      this.outdateOpenCalls((cacheKey) => cacheKey === key);
       await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 }, { key });
     }
   }
@@ -159,9 +165,16 @@ export class CoreSiteCache {
     const db = this.openDb();
     if (prefix) {
       this.logger.debug(`Invalidate cache for key starting with: ${prefix}`);
+      this.outdateOpenCalls((cacheKey) => !!cacheKey?.startsWith(prefix));
       // The inner part reads only the index of the keys, not the answers.
       const keys = `SELECT rowid FROM ${WS_CACHE_TABLE} WHERE key LIKE ?`;
       await db.execute(`UPDATE ${WS_CACHE_TABLE} SET expirationTime=0 WHERE rowid IN (${keys})`, [`${prefix}%`]);
+    }
+  }
+
+  protected outdateOpenCalls(isMeant: (cacheKey?: string) => boolean): void {
+    for (const call of this.openCalls) {
+      call.isOutdated ||= isMeant(call.preSets.cacheKey);
     }
   }
 

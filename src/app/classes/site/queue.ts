@@ -18,6 +18,8 @@ export interface CoreSiteCall {
   data: Record<string, unknown>;
   preSets: CoreSiteRequestPreSets;
   wsPreSets: CoreWSCallPreSets;
+  /** Its data was invalidated after it began: the answer may be from before the change. */
+  isOutdated?: boolean;
 }
 
 export interface CoreSiteQueuedRequest extends CoreSiteCall {

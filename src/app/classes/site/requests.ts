@@ -15,6 +15,7 @@ import { MINIMUM_TAVLIN_VERSION } from './versions';
 const UNICODE_TOAST_DURATION = 3000;
 
 interface OngoingRequest {
+  call: CoreSiteCall;
   outcome: Promise<unknown>;
   /** Others wait for it too, so nobody may get the answer itself. */
   shared: boolean;
@@ -70,8 +71,8 @@ export class CoreSiteRequests {
 
     const call = this.prepareCall(this.findFunction(method), data, preSets);
     const ongoing = this.ongoingRequests.get(call.cacheId);
-    // A retry must not wait for the request that it repeats.
-    if (ongoing && preSets.getFromCache && !retrying) {
+    // A retry must not wait for the request that it repeats, nor a reader for what was asked before a change.
+    if (ongoing && !ongoing.call.isOutdated && preSets.getFromCache && !retrying) {
       ongoing.shared = true;
       return CoreUtils.instance.clone(await ongoing.outcome);
     }
@@ -81,13 +82,15 @@ export class CoreSiteRequests {
       // It fails where others can still ask the site, so they must not join it.
       return outcome;
     }
-    const registration: OngoingRequest = { outcome, shared: false };
+    const registration: OngoingRequest = { call, outcome, shared: false };
     this.ongoingRequests.set(call.cacheId, registration);
+    this.cache.openCalls.add(call);
     try {
       const answer = await outcome;
       // Copying a large answer takes as long as reading it: an answer for one alone is handed over as it is.
       return registration.shared ? CoreUtils.instance.clone(answer) : answer;
     } finally {
+      this.cache.openCalls.delete(call);
       if (this.ongoingRequests.get(call.cacheId) === registration) {
         this.ongoingRequests.delete(call.cacheId);
       }
@@ -170,7 +173,11 @@ export class CoreSiteRequests {
 
   /** Nobody waits for it, and no request fails because of it. */
   protected store(call: CoreSiteCall, answer: unknown): void {
-    void CoreUtils.instance.ignoreErrors(this.cache.saveToCache(call.cacheId, answer, call.preSets));
+    if (call.isOutdated && !this.ongoingRequests.has(call.cacheId)) {
+      // Somebody has asked again since, and that answer came first. It is the newer one.
+      return;
+    }
+    void CoreUtils.instance.ignoreErrors(this.cache.saveToCache(call, answer));
   }
 
   /** Gives the answer that a retry or the cache has, or fails with what the user should know. */

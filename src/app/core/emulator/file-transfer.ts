@@ -31,6 +31,7 @@ export class FileTransferObjectMock implements DeviceTransfer {
   protected source = '';
   protected target = '';
   protected fail?: (reason: unknown) => void;
+  protected isAborted = false;
   protected progressListener?: (progress: DeviceTransferProgress) => void;
 
   onProgress(listener: (progress: DeviceTransferProgress) => void): void {
@@ -101,10 +102,14 @@ export class FileTransferObjectMock implements DeviceTransfer {
   }
 
   abort(): void {
-    if (this.request) {
-      this.request.abort();
-      this.fail?.(new FileTransferErrorMock(FileTransferError.ABORT_ERR, this.source, this.target, 0, '', ''));
-    }
+    // An upload reads its file first. It must not begin after that.
+    this.isAborted = true;
+    this.request?.abort();
+    this.fail?.(this.abortError());
+  }
+
+  private abortError(): FileTransferErrorMock {
+    return new FileTransferErrorMock(FileTransferError.ABORT_ERR, this.source, this.target, 0, '', '');
   }
 
   /** Sends the request and waits for the whole reply, whatever its status. */
@@ -114,6 +119,10 @@ export class FileTransferObjectMock implements DeviceTransfer {
       this.source = source;
       this.target = target;
       this.fail = reject;
+      if (this.isAborted) {
+        reject(this.abortError());
+        return;
+      }
       request.onload = () => resolve();
       request.onerror = () =>
         reject(new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, request.statusText, ''));

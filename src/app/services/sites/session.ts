@@ -64,8 +64,12 @@ export class CoreSitesSession {
   }
 
   async login(siteId: string): Promise<void> {
-    await this.store.setCurrent(siteId);
-    CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
+    try {
+      await this.store.setCurrent(siteId);
+    } finally {
+      // On a full device only the next start doesn't know of it. Without the event the main menu would stay empty.
+      CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
+    }
   }
 
   async logout(): Promise<void> {

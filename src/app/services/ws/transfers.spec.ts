@@ -98,6 +98,11 @@ describe('files on their way', () => {
     stop.abort();
     await expect(transfers[0]).rejects.toBeInstanceOf(CoreCanceledError);
     await expect(transfers[1]).rejects.toMatchObject({ code: 4 });
+
+    const atOnce = new AbortController();
+    const early = upload('essay.txt', undefined, atOnce.signal);
+    atOnce.abort();
+    await expect(early).rejects.toBeInstanceOf(CoreCanceledError);
   });
 
   it('are never reported as uploaded when the site stored nothing', async () => {
