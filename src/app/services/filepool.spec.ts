@@ -290,7 +290,7 @@ describe('CoreFilepool', () => {
       expect(await exists(`${folder('two')}/1 MB.bin`)).toBe(true);
     });
 
-    it('leaves no copy of a file that lay in several folders', async () => {
+    it('takes along all copies of its files, and packages that lose one say so', async () => {
       const folder = (name: string) => `${pool().getFilepoolFolderPath(siteId)}/${name}`;
       const file = sizes('empty.txt');
       await pool().downloadPackage(siteId, [file], component, 1, undefined, folder('one'));
@@ -298,6 +298,7 @@ describe('CoreFilepool', () => {
       await pool().downloadUrl(siteId, file.fileurl, false, undefined, undefined, 5);
 
       await pool().removeFilesByComponent(siteId, component, 1);
+      expect(await pool().getPackageStatus(siteId, component, 2)).toBe('outdated');
       expect(await CoreFile.instance.getDirectoryContents(pool().getFilepoolFolderPath(siteId))).toEqual([]);
     });
 
