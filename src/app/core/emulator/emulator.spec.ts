@@ -82,6 +82,15 @@ describe('in a browser', () => {
       expect(opened.location.href).toBe(missing);
     });
 
+    it('that the browser blocks, because the tap was long ago, opens with another tap', async () => {
+      open.mockReturnValueOnce(null);
+      InAppBrowser.instance.create('https://school.example/');
+      const button = await vi.waitUntil(() => document.querySelector<HTMLElement>('ion-alert button:last-child'));
+      expect(opened.location.href).toBe('');
+      button.click();
+      await vi.waitFor(() => expect(opened.location.href).toBe('https://school.example/'));
+    });
+
     it.each(['javascript:alert(1)', 'JavaScript:alert(1)', 'data:text/html,<p>', 'blob:https://a/b'])(
       'never shows %s',
       async (address) => {
