@@ -1,7 +1,5 @@
 import { CoreError } from '@/classes/errors';
-import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils } from '@/singletons/companions';
-import { Translate } from '@/singletons/platform';
+import { openAfterTap } from '@/services/utils/utils/browser';
 
 /** Opens a web address in a window of its own; null when the browser blocks it, and the user is asked. */
 export function openWindow(address: string, features?: string): Window | null {
@@ -10,30 +8,19 @@ export function openWindow(address: string, features?: string): Window | null {
   if (opened) {
     opened.location.href = checked;
   } else {
-    void openAfterTap(checked, 'core.openinbrowser');
+    askForWindow(checked, 'core.openinbrowser');
   }
   return opened;
 }
 
-/**
- * For a window that the browser has blocked, because the tap behind it is too long ago: a download or a slow site came
- * between. The user is asked for another tap.
- */
-export async function openAfterTap(address: string, question: string): Promise<void> {
-  const { instance: translate } = Translate;
-  const tap = CoreDomUtils.instance.showConfirm(
-    translate.instant(question),
-    undefined,
-    translate.instant('core.resourcedisplayopen'),
-  );
-  await ignoreErrors(
-    tap.then(() => {
-      const opened = openBlankWindow();
-      if (opened) {
-        opened.location.href = address;
-      }
-    }),
-  );
+/** For a window that the browser has blocked. */
+export function askForWindow(address: string, question: string): void {
+  void openAfterTap(question, () => {
+    const opened = openBlankWindow();
+    if (opened) {
+      opened.location.href = address;
+    }
+  });
 }
 
 /** For an address that still has to be found: browsers allow a window only right after a tap. */

@@ -5,6 +5,7 @@ import { DeviceNetwork } from '@/device/network';
 import { CoreFile, CoreInit } from '@/singletons/companions';
 import { Clipboard, FileOpener, InAppBrowser, Network } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
+import { answerAlert } from '@testing/dialogs';
 import { nativeApp } from '@testing/device';
 import { NATIVE_SERVICES } from './device-services';
 import { CoreEmulatorModule } from './emulator.module';
@@ -85,9 +86,8 @@ describe('in a browser', () => {
     it('that the browser blocks, because the tap was long ago, opens with another tap', async () => {
       open.mockReturnValueOnce(null);
       InAppBrowser.instance.create('https://school.example/');
-      const button = await vi.waitUntil(() => document.querySelector<HTMLElement>('ion-alert button:last-child'));
       expect(opened.location.href).toBe('');
-      button.click();
+      await answerAlert('Open');
       await vi.waitFor(() => expect(opened.location.href).toBe('https://school.example/'));
     });
 

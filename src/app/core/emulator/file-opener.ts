@@ -1,6 +1,6 @@
 import { DeviceFileOpener } from '@/device/file-opener';
 import { CoreFile } from '@/singletons/companions';
-import { openAfterTap, openBlankWindow, openWindow, webAddress } from './browser-window';
+import { askForWindow, openBlankWindow, openWindow, webAddress } from './browser-window';
 
 /** Shows files and pages in new windows of the browser. */
 export class FileOpenerMock extends DeviceFileOpener {
@@ -16,7 +16,7 @@ export class FileOpenerMock extends DeviceFileOpener {
     if (opened) {
       opened.location.href = address;
     } else {
-      void openAfterTap(address, 'core.openfile');
+      askForWindow(address, 'core.openfile');
     }
   }
 
