@@ -68,6 +68,13 @@ describe('CoreFileHelper', () => {
     expect(await state('1 MB.bin')).toBe('downloaded');
   });
 
+  it('says when the device has no room for the file', async () => {
+    vi.spyOn(FileSystemFileHandle.prototype, 'createWritable').mockRejectedValue(
+      new DOMException('', 'QuotaExceededError'),
+    );
+    await expect(open(file('empty.txt'))).rejects.toThrow('free space');
+  });
+
   it('opens from the site when there is no file area', async () => {
     vi.spyOn(CoreFile.instance, 'isAvailable').mockReturnValue(false);
     await open(file('empty.txt'));

@@ -16,6 +16,7 @@ import {
 } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
+import { isStorageFull } from './filepool/transfer';
 import { isFileEntry } from './utils/utils/files';
 import { ignoreErrors, promiseWorks } from './utils/utils/promises';
 
@@ -185,7 +186,8 @@ export class CoreFileHelperProvider {
       if (this.isStateDownloaded(state)) {
         return CoreFilepool.instance.getInternalUrlByUrl(siteId, fileUrl);
       }
-      throw error;
+      // Trying again, as the general message says, would not help.
+      throw isStorageFull(error) ? translatedError('core.course.insufficientavailablequota') : error;
     }
   }
 

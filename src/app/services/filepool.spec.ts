@@ -290,6 +290,18 @@ describe('CoreFilepool', () => {
       expect(await exists(`${folder('two')}/1 MB.bin`)).toBe(true);
     });
 
+    it('takes along all copies of its files, and packages that lose one say so', async () => {
+      const folder = (name: string) => `${pool().getFilepoolFolderPath(siteId)}/${name}`;
+      const file = sizes('empty.txt');
+      await pool().downloadPackage(siteId, [file], component, 1, undefined, folder('one'));
+      await pool().downloadPackage(siteId, [file], component, 2, undefined, folder('two'));
+      await pool().downloadUrl(siteId, file.fileurl, false, undefined, undefined, 5);
+
+      await pool().removeFilesByComponent(siteId, component, 1);
+      expect(await pool().getPackageStatus(siteId, component, 2)).toBe('outdated');
+      expect(await CoreFile.instance.getDirectoryContents(pool().getFilepoolFolderPath(siteId))).toEqual([]);
+    });
+
     it.each(['now', 'through the queue'])('gets the new version of a file opened before by itself, %s', async (way) => {
       const folder = `${pool().getFilepoolFolderPath(siteId)}/package`;
       const file = { ...siteFile(demo, SiteFolder.AWKWARD_NAMES, '100% sure.txt'), timemodified: 1 };

@@ -90,7 +90,7 @@ export class CoreFilepoolProvider {
   protected readonly worker = new FilepoolQueueWorker(this.queue, this.files, this.downloads, this.logger);
   protected readonly serving = new FilepoolServing(this.files, this.downloads, this.queue, this.logger);
   protected readonly styleSheets = new FilepoolStyleSheets(this.files, this.downloads, this.logger);
-  protected readonly packages = new FilepoolPackages(this.downloads, this.queue);
+  protected readonly packages = new FilepoolPackages(this.files, this.downloads, this.queue);
 
   constructor() {
     void this.worker.init();
@@ -154,7 +154,7 @@ export class CoreFilepoolProvider {
   readonly invalidateFileByUrl = this.files.invalidateFileByUrl.bind(this.files);
   readonly invalidateFilesByComponent = this.files.invalidateFilesByComponent.bind(this.files);
   readonly removeFileById = this.files.removeFileById.bind(this.files);
-  readonly removeFilesByComponent = this.files.removeFilesByComponent.bind(this.files);
+  readonly removeFilesByComponent = this.packages.removeFilesByComponent.bind(this.packages);
   readonly removeFileByUrl = this.files.removeFileByUrl.bind(this.files);
 
   // Fetching a file now

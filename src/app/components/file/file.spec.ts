@@ -56,6 +56,14 @@ describe('the row of a site file', () => {
     await button('Refresh');
   });
 
+  it('opens the file once, however often it is tapped', async () => {
+    const open = vi.spyOn(window, 'open').mockReturnValue({ location: {} } as Window);
+    await show();
+    await button('Download');
+    await Promise.all([fixture.componentInstance.open(), fixture.componentInstance.open()]);
+    expect(open).toHaveBeenCalledOnce();
+  });
+
   it('says that there is no network, instead of waiting for it', async () => {
     await show();
     const download = await button('Download');

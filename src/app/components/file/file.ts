@@ -75,6 +75,7 @@ export class CoreFileComponent implements OnInit, OnDestroy {
 
   private siteId = '';
   private observer?: CoreEventObserver;
+  private opening?: Promise<void>;
   private destroyed = false;
   private calculations = 0;
 
@@ -121,7 +122,13 @@ export class CoreFileComponent implements OnInit, OnDestroy {
   }
 
   /** Opens the file, fetched first when that is needed. Failures are shown. */
-  async open(): Promise<void> {
+  open(): Promise<void> {
+    // Who taps again while a slow site is at work wants the file once.
+    this.opening ??= this.fetchAndOpen().finally(() => (this.opening = undefined));
+    return this.opening;
+  }
+
+  private async fetchAndOpen(): Promise<void> {
     const file = this.file();
     if (!file || !this.siteId) {
       return;

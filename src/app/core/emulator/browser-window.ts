@@ -1,13 +1,26 @@
 import { CoreError } from '@/classes/errors';
+import { openAfterTap } from '@/services/utils/utils/browser';
 
-/** Opens a web address in a window of its own; null when the browser blocks it. */
+/** Opens a web address in a window of its own; null when the browser blocks it, and the user is asked. */
 export function openWindow(address: string, features?: string): Window | null {
   const checked = webAddress(address);
   const opened = openBlankWindow(features);
   if (opened) {
     opened.location.href = checked;
+  } else {
+    askForWindow(checked, 'core.openinbrowser');
   }
   return opened;
+}
+
+/** For a window that the browser has blocked. */
+export function askForWindow(address: string, question: string): void {
+  void openAfterTap(question, () => {
+    const opened = openBlankWindow();
+    if (opened) {
+      opened.location.href = address;
+    }
+  });
 }
 
 /** For an address that still has to be found: browsers allow a window only right after a tap. */

@@ -5,6 +5,7 @@ import { DeviceNetwork } from '@/device/network';
 import { CoreFile, CoreInit } from '@/singletons/companions';
 import { Clipboard, FileOpener, InAppBrowser, Network } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
+import { answerAlert } from '@testing/dialogs';
 import { nativeApp } from '@testing/device';
 import { NATIVE_SERVICES } from './device-services';
 import { CoreEmulatorModule } from './emulator.module';
@@ -80,6 +81,14 @@ describe('in a browser', () => {
       const missing = `${CoreFile.instance.getBasePathInstant()}tmp/missing.html`;
       await FileOpener.instance.open(missing, 'text/html');
       expect(opened.location.href).toBe(missing);
+    });
+
+    it('that the browser blocks, because the tap was long ago, opens with another tap', async () => {
+      open.mockReturnValueOnce(null);
+      InAppBrowser.instance.create('https://school.example/');
+      expect(opened.location.href).toBe('');
+      await answerAlert('Open');
+      await vi.waitFor(() => expect(opened.location.href).toBe('https://school.example/'));
     });
 
     it.each(['javascript:alert(1)', 'JavaScript:alert(1)', 'data:text/html,<p>', 'blob:https://a/b'])(

@@ -109,10 +109,7 @@ export class BrowserFileEntry extends BrowserEntry implements DeviceFileEntry {
     if (isSamePlace(this, folder, name)) {
       return this;
     }
-    const content = await this.file();
-    const copy = await folder.getFile(name, { create: true });
-    await copy.write(content);
-    return copy;
+    return folder.writeFile(name, await this.file(), { replace: true });
   }
 
   async moveTo(folder: BrowserDirectoryEntry, newName?: string): Promise<BrowserFileEntry> {
@@ -153,6 +150,26 @@ export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirecto
       const handle = await this.handle.getFileHandle(name, { create: flags.create });
       return new BrowserFileEntry(handle, this, this.rootUrl);
     });
+  }
+
+  /** Makes the file unless it exists or `append` is set. */
+  async writeFile(
+    name: string,
+    data: Blob | string | ArrayBuffer,
+    options: DeviceWriteOptions = {},
+  ): Promise<BrowserFileEntry> {
+    const entry = await this.getFile(name, { create: !options.append, exclusive: !options.replace });
+    try {
+      await entry.write(data, options);
+    } catch (error) {
+      // Old content is still there. An empty file was made just now, and nobody could tell it from a real one.
+      const left = await entry.file().catch(() => undefined);
+      if (left?.size === 0) {
+        await entry.remove().catch(() => undefined);
+      }
+      throw error;
+    }
+    return entry;
   }
 
   protected getChild<Entry>(name: string, flags: CreateFlags, find: () => Promise<Entry>): Promise<Entry> {

@@ -1,6 +1,6 @@
 import { DeviceFileOpener } from '@/device/file-opener';
 import { CoreFile } from '@/singletons/companions';
-import { openBlankWindow, openWindow, webAddress } from './browser-window';
+import { askForWindow, openBlankWindow, openWindow, webAddress } from './browser-window';
 
 /** Shows files and pages in new windows of the browser. */
 export class FileOpenerMock extends DeviceFileOpener {
@@ -15,6 +15,8 @@ export class FileOpenerMock extends DeviceFileOpener {
     const address = await this.findAddress(filePath).catch(() => asGiven);
     if (opened) {
       opened.location.href = address;
+    } else {
+      askForWindow(address, 'core.openfile');
     }
   }
 

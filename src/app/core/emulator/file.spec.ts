@@ -138,6 +138,23 @@ describe('the files of a browser', () => {
     expect(await code(files.checkDir(area(), 'to'))).toBe(FileError.NOT_FOUND_ERR);
   });
 
+  it('leaves no empty file behind when the device is full', async () => {
+    await files.writeFile(area(), 'essay.txt', 'mine');
+    await files.writeFile(area(), 'old.txt', 'old');
+    vi.spyOn(FileSystemFileHandle.prototype, 'createWritable').mockRejectedValue(
+      new DOMException('', 'QuotaExceededError'),
+    );
+    const failures = [
+      code(files.copyFile(area(), 'essay.txt', area(), 'copy.txt')),
+      code(files.copyFile(area(), 'essay.txt', area(), 'old.txt')),
+      code(files.writeFile(area(), 'new.txt', 'new', { replace: true })),
+    ];
+    expect(await Promise.all(failures)).toEqual(failures.map(() => FileError.QUOTA_EXCEEDED_ERR));
+    vi.restoreAllMocks();
+    expect((await files.listDir(root, 'area')).map(({ name }) => name).sort()).toEqual(['essay.txt', 'old.txt']);
+    expect(await files.readAsText(area(), 'old.txt')).toBe('old');
+  });
+
   it('tells why it fails by the codes of the device', async () => {
     await files.createDir(area(), 'folder', false);
     await files.createFile(area(), 'folder/file', false);

@@ -123,10 +123,8 @@ export class FileMock extends DeviceFile {
     data: string | ArrayBuffer | Blob,
     options: DeviceWriteOptions = {},
   ): Promise<BrowserFileEntry> {
-    const folder = await this.resolveDirectoryUrl(path);
-    const entry = await this.getFile(folder, fileName, { create: !options.append, exclusive: !options.replace });
-    await entry.write(data, options);
-    return entry;
+    const { parent, last } = await this.walk(await this.resolveDirectoryUrl(path), fileName);
+    return parent.writeFile(last, data, options);
   }
 
   async writeExistingFile(path: string, fileName: string, data: string | ArrayBuffer | Blob): Promise<void> {

@@ -137,6 +137,13 @@ describe('between the site and the files of the browser', () => {
       expect(await CoreFile.instance.readFile('area/Übung 1/data/level 1/level 2/Tiefe Wörter.txt')).toBe('nested');
     });
 
+    it('lands in the folder that was asked for, also when its name looks escaped', async () => {
+      await download(urlOf(SiteFolder.ARCHIVES, 'package.zip'), 'area/package.zip');
+      await CoreFile.instance.unzipFile('area/package.zip', 'area/50%25 off');
+      expect(await names('area')).toEqual(['50%25 off', 'package.zip']);
+      expect(await names('area/50%25 off')).toEqual(['data', 'index.html', 'style']);
+    });
+
     it('without content leaves no trace', async () => {
       expect(await unzip('empty.zip')).toBe(0);
       expect(await names('area')).toEqual(['Übung 1.zip']);

@@ -36,10 +36,15 @@ export class ZipMock extends DeviceZip {
     }
   }
 
-  /** Names are escaped in the address, and plain when a folder is made. */
+  /** Names may be escaped in the address, and are plain when a folder is made. */
   protected async createTarget(address: string): Promise<string> {
-    const { directory, name } = splitDirectoryAndName(removeEndingSlash(address));
-    return (await this.file.createDir(directory, safeDecodeURIComponent(name), true)).toURL();
+    try {
+      // A folder that exists tells its name itself: "50%25" can be a plain one.
+      return (await this.file.resolveDirectoryUrl(address)).toURL();
+    } catch {
+      const { directory, name } = splitDirectoryAndName(removeEndingSlash(address));
+      return (await this.file.createDir(directory, safeDecodeURIComponent(name), true)).toURL();
+    }
   }
 
   protected async extract(

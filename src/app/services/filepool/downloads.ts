@@ -105,6 +105,9 @@ export class FilepoolDownloads {
     const file = await transferFile(withoutPreview(fileUrl), path, addExtension, onProgress);
     try {
       await CorePluginFile.instance.treatDownloadedFile(fileUrl, file, siteId, onProgress);
+      if (!addExtension) {
+        await this.files.addCopy(siteId, fileId, file.path);
+      }
       await this.files.addFileToPool(siteId, fileId, {
         downloadTime: Date.now(),
         stale: 0,

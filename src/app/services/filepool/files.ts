@@ -22,6 +22,9 @@ type ComponentId = number | string | null;
 /** The folder of the pool inside that of a site. */
 export const POOL_FOLDER = 'filepool';
 
+/** In the place of a component: the folders of packages use a file too, each by a copy of its own. The id is its path. */
+const COPY = 'CoreFilepoolCopy';
+
 /** Files whose changes on the site can't be noticed. */
 export const FILE_UPDATE_UNKNOWN_WHERE_CLAUSE =
   'isexternalfile = 1 OR ((revision IS NULL OR revision = 0) AND (timemodified IS NULL OR timemodified = 0))';
@@ -176,7 +179,8 @@ export class FilepoolFiles {
   }
 
   async getFileLinks(siteId: string, fileId: string): Promise<CoreFilepoolLinkRecord[]> {
-    return (await this.db(siteId)).getRecords<CoreFilepoolLinkRecord>(LINKS_TABLE_NAME, { fileId }).then(fixLinks);
+    const links = await (await this.db(siteId)).getRecords<CoreFilepoolLinkRecord>(LINKS_TABLE_NAME, { fileId });
+    return fixLinks(links.filter(({ component }) => component !== COPY));
   }
 
   async getComponentFiles(
@@ -229,6 +233,11 @@ export class FilepoolFiles {
 
   async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
     return this.getFilePath(siteId, await this.idOfUrl(siteId, fileUrl));
+  }
+
+  /** The file's row tells only its latest place; its removal needs all of them. */
+  async addCopy(siteId: string, fileId: string, path: string): Promise<void> {
+    await (await this.db(siteId)).insertRecord(LINKS_TABLE_NAME, { fileId, component: COPY, componentId: path });
   }
 
   /** Where a copy of the file may lie: the place it was downloaded to, then the pool folder. */
@@ -332,7 +341,9 @@ export class FilepoolFiles {
   async removeFileById(siteId: string, fileId: string): Promise<void> {
     const db = await this.db(siteId);
     const url = (await this.findFileInPool(siteId, fileId))?.url;
-    const paths = await this.possiblePaths(siteId, fileId);
+    const copies = await db.getRecords<{ componentId: string }>(LINKS_TABLE_NAME, { fileId, component: COPY });
+    const known = await this.possiblePaths(siteId, fileId);
+    const paths = [...new Set([...known, ...copies.map(({ componentId }) => componentId)])];
     const links = await this.getFileLinks(siteId, fileId);
 
     // Rows first: a file without a row wastes space until it is fetched again, a row without a file is a false promise.

@@ -10,6 +10,7 @@ import { CoreEvents } from '@/singletons/events';
 import { concatenatePaths } from '@/singletons/paths';
 import { CoreFilepoolPackageRecord, PACKAGES_TABLE_NAME } from './database';
 import { FilepoolDownloads } from './downloads';
+import { FilepoolFiles } from './files';
 import { fixComponentId, getPackageId } from './ids';
 import { FilepoolQueue } from './queue';
 
@@ -55,6 +56,7 @@ export class FilepoolPackages {
   protected readonly mended = new Map<string, Promise<void>>();
 
   constructor(
+    protected readonly files: FilepoolFiles,
     protected readonly downloads: FilepoolDownloads,
     protected readonly queue: FilepoolQueue,
   ) {}
@@ -188,6 +190,21 @@ export class FilepoolPackages {
     await db.deleteRecords(PACKAGES_TABLE_NAME);
     for (const row of rows) {
       this.triggerPackageStatusChanged(id, CoreConstants.NOT_DOWNLOADED, row.component, row.componentId);
+    }
+  }
+
+  /** Removes the files of a component. Other packages that lose one of theirs no longer say that they are whole. */
+  async removeFilesByComponent(siteId: string, component: string, componentId?: ComponentId): Promise<void> {
+    const removed = await this.files.getComponentFiles((await this.open(siteId)).db, component, componentId);
+    const links = await Promise.all(removed.map(({ fileId }) => this.files.getFileLinks(siteId, fileId)));
+    const users = new Map(links.flat().map((link) => [getPackageId(link.component, link.componentId), link]));
+    users.delete(getPackageId(component, componentId));
+
+    await this.files.removeFilesByComponent(siteId, component, componentId);
+    for (const user of users.values()) {
+      if ((await this.getPackageStatus(siteId, user.component, user.componentId)) === CoreConstants.DOWNLOADED) {
+        await this.storePackageStatus(siteId, CoreConstants.OUTDATED, user.component, user.componentId);
+      }
     }
   }
 

@@ -1,4 +1,3 @@
-import { FileError } from '@/device/file';
 import { FileTransferError } from '@/device/file-transfer';
 import { promiseWorks, wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreFile, CoreInit, CoreSites } from '@/singletons/companions';
@@ -10,6 +9,7 @@ import { FilepoolDownloads } from './downloads';
 import { notifyFileDownloadError, notifyFileDownloaded } from './events';
 import { FilepoolFiles, isCopyOfRow, isFileOutdated } from './files';
 import { FilepoolQueue } from './queue';
+import { isStorageFull } from './transfer';
 
 export const QUEUE_RUNNING = 'CoreFilepool:QUEUE_RUNNING';
 export const QUEUE_PAUSED = 'CoreFilepool:QUEUE_PAUSED';
@@ -178,10 +178,4 @@ function checkRemoved(item: { isRemoved: boolean } | undefined): void {
   if (item && !item.isRemoved) {
     throw ERR_QUEUE_ON_PAUSE;
   }
-}
-
-function isStorageFull(error: unknown): boolean {
-  return error instanceof FileTransferError
-    ? error.exception.includes('EDQUOT')
-    : error instanceof FileError && error.code === FileError.QUOTA_EXCEEDED_ERR;
 }

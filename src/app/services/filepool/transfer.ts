@@ -1,3 +1,4 @@
+import { FileError } from '@/device/file';
 import { FileTransferError } from '@/device/file-transfer';
 import type { CoreWSDownloadResult, CoreWSProgressCallback } from '@/services/ws/types';
 import { CoreWS } from '@/singletons/companions';
@@ -30,4 +31,11 @@ export async function transferFile(
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Whether a download failed because the device has no room for the file. */
+export function isStorageFull(error: unknown): boolean {
+  return error instanceof FileTransferError
+    ? error.exception.includes('EDQUOT')
+    : error instanceof FileError && error.code === FileError.QUOTA_EXCEEDED_ERR;
 }

@@ -188,6 +188,17 @@ describe('outside the app', () => {
       await expect(CoreUtils.instance.startScanQR()).rejects.toBe("QRScanner isn't available in browser.");
     });
 
+    it('asks for another tap when a slow site came between the first one and the page', async () => {
+      const open = (window.open = vi.fn());
+      const activation = vi.spyOn(navigator, 'userActivation', 'get');
+      activation.mockReturnValue({ hasBeenActive: true, isActive: false });
+      CoreUtils.instance.openInBrowser('https://s');
+      activation.mockRestore();
+      expect(open).not.toHaveBeenCalled();
+      await answerAlert('Open');
+      await vi.waitFor(() => expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]));
+    });
+
     it('opens pages that cannot lead the app elsewhere', async () => {
       const open = (window.open = vi.fn());
       CoreUtils.instance.openInBrowser('https://s');

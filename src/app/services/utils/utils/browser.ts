@@ -1,11 +1,22 @@
 import type { InAppBrowserEvent, InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
 import { CoreApp, CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { InAppBrowser, UIZone } from '@/singletons/platform';
+import { InAppBrowser, Translate, UIZone } from '@/singletons/platform';
 import { isHttpURL, isOpenableUrl } from '../url/kinds';
+import { ignoreErrors } from './promises';
 
 /** How many addresses a window remembers as reported. */
 const rememberedUrls = 10;
+
+/**
+ * Browsers block a window when the tap behind it is too long ago: a download or a slow site came between. The user is
+ * asked for another tap, and then the window opens.
+ */
+export async function openAfterTap(question: string, open: () => void): Promise<void> {
+  const { instance: translate } = Translate;
+  const button = translate.instant('core.resourcedisplayopen');
+  await ignoreErrors(CoreDomUtils.instance.showConfirm(translate.instant(question), undefined, button).then(open));
+}
 
 /** Opens pages outside the app's own screens, and tells the client what happens there. */
 export class CoreBrowserWindows {
@@ -67,8 +78,12 @@ export class CoreBrowserWindows {
     if (!url || this.isRefused(url)) {
       return;
     }
+    const { hasBeenActive = false, isActive = true } = navigator.userActivation ?? {};
     if (CoreApp.instance.isMobile()) {
       window.open(url, '_system');
+    } else if (isHttpURL(url) && hasBeenActive && !isActive) {
+      // With "noopener" nothing tells afterwards that the window was blocked.
+      void openAfterTap('core.openinbrowser', () => window.open(url, '_system', 'noopener'));
     } else {
       // Without "noopener" the page could lead the app's own window to a false sign-in. An address for another program,
       // such as that for mail, would leave an empty window behind.
