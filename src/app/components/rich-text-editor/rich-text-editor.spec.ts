@@ -96,6 +96,8 @@ describe('Rich text editor', () => {
   it('has the name that stands in its row', async () => {
     const row = TestBed.createComponent(Row);
     document.body.append(row.nativeElement);
+    // At once, as on a screen that opens: the label isn't drawn yet.
+    row.detectChanges();
     const editor = () => row.nativeElement.querySelector('.core-rte-editor') as HTMLElement;
     await eventually(() => expect(editor()).toBeTruthy());
     const name = document.getElementById(editor().getAttribute('aria-labelledby') ?? '');
