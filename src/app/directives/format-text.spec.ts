@@ -78,6 +78,17 @@ describe('Text of a site', () => {
     expect((await show('<p>Low tide</p>')).innerHTML).toBe('<p>Low tide</p>');
   });
 
+  it.each([
+    'position: absolute; inset: -500px; z-index: 9999',
+    '--place: fixed; position: var(--place); inset: 0; z-index: 9999',
+    'position: relative; transform: scale(50)',
+  ])('does not cover the screen around it with "%s"', async (style) => {
+    await show(`<p>Text</p><div style="${style}">Your password?</div>`);
+    const { left, bottom } = element().getBoundingClientRect();
+    expect(element().contains(document.elementFromPoint(left + 20, bottom - 5))).toBe(true);
+    expect(element().contains(document.elementFromPoint(left + 20, bottom + 20))).toBe(false);
+  });
+
   it('ends with the newest input, however long an older one takes', async () => {
     screen.componentInstance.text.set(`<img src="${files}/wide.png"><p>old</p>`);
     await screen.whenStable();

@@ -1,6 +1,8 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { siteSchemas } from '@/services/sites/schemas';
 import { CoreConfig, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -37,12 +39,21 @@ class Screen {
   readonly changes: string[] = [];
 }
 
+@Component({
+  imports: [CoreRichTextEditorComponent, IonItem, IonLabel],
+  template: `<ion-item>
+    <ion-label>Feedback</ion-label>
+    <core-rich-text-editor />
+  </ion-item>`,
+})
+class Row {}
+
 describe('Rich text editor', () => {
   setUpClient();
 
   let screen: ComponentFixture<Screen>;
 
-  afterEach(() => screen.nativeElement.remove());
+  afterEach(() => screen?.nativeElement.remove());
 
   async function open(text = '', inputs: { autoSave?: boolean; reply?: number } = {}): Promise<Screen> {
     screen = TestBed.createComponent(Screen);
@@ -81,6 +92,18 @@ describe('Rich text editor', () => {
     area().focus();
     getSelection()!.selectAllChildren(element);
   }
+
+  it('has the name that stands in its row', async () => {
+    const row = TestBed.createComponent(Row);
+    document.body.append(row.nativeElement);
+    // At once, as on a screen that opens: the label isn't drawn yet.
+    row.detectChanges();
+    const editor = () => row.nativeElement.querySelector('.core-rte-editor') as HTMLElement;
+    await eventually(() => expect(editor()).toBeTruthy());
+    const name = document.getElementById(editor().getAttribute('aria-labelledby') ?? '');
+    expect(name?.textContent).toBe('Feedback');
+    row.destroy();
+  });
 
   it('gives what is typed to the control and to the screen', async () => {
     const { control, changes } = await open();

@@ -18,7 +18,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLongPressDirective } from '@/directives/long-press';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
-import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreEditorCaret, CoreEditorCommand } from './commands';
 import {
@@ -321,7 +321,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   /** Many screens have the name of the field above it, not in it. */
   private findLabel(): void {
     const label = this.element.closest('ion-item')?.querySelector('ion-label');
-    if (label?.textContent.trim()) {
+    // Until the framework has drawn the label, its `textContent` is empty.
+    if (label && CoreTextUtils.instance.cleanTags(label.innerHTML, true).trim()) {
       label.id ||= `${this.id}-label`;
       this.labelId.set(label.id);
     }

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreCanceledError, CoreError } from '@/classes/errors';
 import { CoreApp, CoreFile } from '@/singletons/companions';
+import { CoreOverlays } from '@/singletons/overlays';
 import { setUpClient } from '@testing/client';
 import { CoreDomUtilsProvider } from './dom';
 import type { CoreContentArea } from './dom/scroll';
@@ -62,6 +63,16 @@ describe('elements', () => {
     dom.handleBootstrapTooltips(place);
     expect(Array.from(place.children, (element) => element.getAttribute('title'))).toEqual(['', 'No']);
     expect(place.children[0].getAttribute('data-original-title')).toBe('Tip');
+  });
+
+  it('open their tooltip with the keyboard', () => {
+    const open = vi.spyOn(CoreOverlays, 'openPopover').mockResolvedValue({} as HTMLIonPopoverElement);
+    const place = put('<i data-toggle="tooltip" title="Tip">x</i>');
+    dom.handleBootstrapTooltips(place);
+    (place.children[0] as HTMLElement).focus();
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    expect(open).toHaveBeenCalledWith('tooltip', { content: 'Tip', html: false }, expect.any(Event));
+    open.mockRestore();
   });
 
   it.each([

@@ -14,6 +14,9 @@ export function handleBootstrapTooltips(element: Element): void {
     target.setAttribute('data-original-title', text);
     // The web view would show its own tip as well.
     target.setAttribute('title', '');
+    if (target.tabIndex < 0 && !target.hasAttribute('tabindex')) {
+      openByKey(target);
+    }
     target.addEventListener('click', (event) => {
       // The text or row around it has an answer to taps of its own.
       event.stopPropagation();
@@ -21,5 +24,17 @@ export function handleBootstrapTooltips(element: Element): void {
       const html = target.getAttribute('data-html') === 'true';
       void CoreOverlays.openPopover('tooltip', { content, html }, event);
     });
+  });
+}
+
+/** Words with a tooltip are no controls by themselves: without this only a finger or a mouse would open it. */
+function openByKey(target: HTMLElement): void {
+  target.tabIndex = 0;
+  target.setAttribute('role', 'button');
+  target.addEventListener('keydown', (event) => {
+    if (event.target === target && (event.key === 'Enter' || event.key === ' ')) {
+      event.preventDefault();
+      target.click();
+    }
   });
 }
