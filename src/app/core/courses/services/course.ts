@@ -64,6 +64,12 @@ export class CoreCourseProvider {
     CoreEvents.trigger(CoreEvents.COURSE_STATUS_CHANGED, data, site.getId());
   }
 
+  /** Says that nothing of any course is on the device any more. */
+  async clearAllCoursesStatus(siteId?: string): Promise<void> {
+    const courseIds = Array.from((await this.getStoredCourses(siteId)).keys());
+    await Promise.all(courseIds.map((id) => this.setCourseStatus(id, CoreConstants.NOT_DOWNLOADED, siteId)));
+  }
+
   private readStatuses(site: CoreSite, courseId?: number): Promise<CoreCourseStatusRecord[]> {
     return site
       .getDb()
