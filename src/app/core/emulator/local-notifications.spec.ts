@@ -3,6 +3,7 @@ import { DeviceNotificationEvent } from '@/device/local-notifications';
 import { LocalNotifications } from '@/singletons/platform';
 import { restartClient, setUpClient } from '@testing/client';
 import { deviceFilesReady } from './file-worker';
+import { LocalNotificationsMock } from './local-notifications';
 
 interface Session {
   send(method: string, params: object): Promise<{ targetInfo: { browserContextId: string } }>;
@@ -41,6 +42,19 @@ describe('notifications of a browser', () => {
     expect(await next('trigger')).toBe(2);
     await LocalNotifications.instance.cancel([1, 2]);
     expect(await LocalNotifications.instance.isTriggered(2)).toBe(false);
+  });
+
+  it('set in one tab are kept by another', async () => {
+    await allow('granted');
+    const at = Date.now() + 3600_000;
+    const otherTab = new LocalNotificationsMock();
+    await LocalNotifications.instance.schedule({ id: 3, trigger: { at } });
+    await otherTab.schedule({ id: 4, trigger: { at } });
+    await LocalNotifications.instance.cancel(3);
+
+    await restartClient();
+    expect((await LocalNotifications.instance.getAllScheduled()).map(({ id }) => id)).toEqual([4]);
+    await LocalNotifications.instance.cancel(4);
   });
 
   it('that are blocked tell the user what he misses', async () => {

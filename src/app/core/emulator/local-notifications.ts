@@ -2,6 +2,7 @@ import { Observable, Subject, filter, map } from 'rxjs';
 import { CoreError } from '@/classes/errors';
 import { DeviceLocalNotifications, DeviceNotification, DeviceNotificationEvent } from '@/device/local-notifications';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
 
@@ -22,7 +23,7 @@ interface Waiting extends DeviceNotification {
 export class LocalNotificationsMock extends DeviceLocalNotifications {
   protected readonly logger = CoreLogger.getInstance('LocalNotificationsMock');
   protected readonly events = new Subject<{ name: DeviceNotificationEvent; notification: DeviceNotification }>();
-  protected waiting = new Map(readStore().map((notification) => [notification.id, notification]));
+  protected waiting = readWaiting();
   protected timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -45,26 +46,25 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
     }
     if (Notification.permission === 'default') {
       // Not awaited: the user may take his time, and there is some until it is due.
-      void ignoreErrors(Notification.requestPermission());
+      void ignoreErrors(this.askPermission());
     }
 
     const at = Number(notification.trigger?.at ?? Date.now());
     const complete = { ...notification, id: notification.id ?? 0, trigger: { ...notification.trigger, at } };
-    this.waiting.set(complete.id, complete);
-    this.store();
+    this.change((waiting) => waiting.set(complete.id, complete));
     this.events.next({ name: 'schedule', notification: complete });
   }
 
   async cancel(ids: number | number[]): Promise<void> {
+    const cancelled: Waiting[] = [];
+    this.change((waiting) => {
+      cancelled.push(...[ids].flat().flatMap((id) => waiting.get(id) ?? []));
+      [ids].flat().forEach((id) => waiting.delete(id));
+    });
     for (const id of [ids].flat()) {
-      const notification = this.waiting.get(id);
-      this.waiting.delete(id);
       (await this.getShown(id)).forEach((shown) => shown.close());
-      if (notification) {
-        this.events.next({ name: 'cancel', notification });
-      }
     }
-    this.store();
+    cancelled.forEach((notification) => this.events.next({ name: 'cancel', notification }));
   }
 
   async isTriggered(id: number): Promise<boolean> {
@@ -87,7 +87,16 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
     return worker?.getNotifications({ tag: String(id) }) ?? [];
   }
 
-  private store(): void {
+  private async askPermission(): Promise<void> {
+    if ((await Notification.requestPermission()) === 'denied') {
+      void CoreDomUtils.instance.showErrorModal('core.notificationsblocked', true);
+    }
+  }
+
+  private change(apply: (waiting: Map<number, Waiting>) => void): void {
+    // Another tab may have set some since.
+    this.waiting = readWaiting();
+    apply(this.waiting);
     localStorage.setItem(STORE, JSON.stringify([...this.waiting.values()]));
     this.waitForNext();
   }
@@ -103,8 +112,7 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
 
   private showDue(): void {
     const due = [...this.waiting.values()].filter(({ trigger }) => trigger.at <= Date.now());
-    due.forEach((notification) => this.waiting.delete(notification.id));
-    this.store();
+    this.change((waiting) => due.forEach(({ id }) => waiting.delete(id)));
     for (const notification of due) {
       this.show(notification).catch((error: unknown) => this.logger.error('Notification not shown', error));
     }
@@ -129,12 +137,13 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
   }
 }
 
-function readStore(): Waiting[] {
+function readWaiting(): Map<number, Waiting> {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(STORE) ?? '[]');
-    return Array.isArray(stored) ? stored.filter(isWaiting) : [];
+    const waiting = Array.isArray(stored) ? stored.filter(isWaiting) : [];
+    return new Map(waiting.map((notification) => [notification.id, notification]));
   } catch {
-    return [];
+    return new Map();
   }
 }
 

@@ -10,7 +10,15 @@ export type MeasuredSection = Omit<CoreCourseSectionRecord, 'modules'> & {
 
 /** The sections of a course with what they take on the device, in bytes. */
 export async function measureSections(courseId: number): Promise<MeasuredSection[]> {
-  const sections = await CoreCourse.instance.getSections(courseId);
+  return measure(courseId, await CoreCourse.instance.getSections(courseId));
+}
+
+/** The same without asking the site: a course that the device doesn't know has nothing on it. */
+export async function measureKnownSections(courseId: number): Promise<MeasuredSection[]> {
+  return measure(courseId, await CoreCourse.instance.getKnownSections(courseId));
+}
+
+function measure(courseId: number, sections: readonly CoreCourseSectionRecord[]): Promise<MeasuredSection[]> {
   return Promise.all(
     sections.map(async (section) => {
       const modules = await Promise.all(section.modules.map((module) => measureModule(module, courseId)));

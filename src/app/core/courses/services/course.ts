@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
-import type { CoreSite } from '@/classes/site';
+import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -24,12 +25,12 @@ export class CoreCourseProvider {
   static readonly COMPLETION_COMPLETE_PASS = 2;
 
   async getSections(courseId: number, siteId?: string): Promise<CoreCourseSectionRecord[]> {
-    const site = await CoreSites.instance.getSite(siteId);
-    return site.read<CoreCourseSectionRecord[]>(
-      'core_course_get_contents',
-      { courseid: courseId, options: [{ name: 'excludemodules', value: 0 }] },
-      { cacheKey: this.getSectionsCacheKey(courseId) },
-    );
+    return this.readSections(courseId, {}, siteId);
+  }
+
+  /** As the device knows them: the site isn't asked. Empty when the user never opened the course. */
+  async getKnownSections(courseId: number, siteId?: string): Promise<CoreCourseSectionRecord[]> {
+    return (await ignoreErrors(this.readSections(courseId, { forceOffline: true }, siteId))) ?? [];
   }
 
   async invalidateSections(courseId: number, siteId?: string): Promise<void> {
@@ -62,6 +63,25 @@ export class CoreCourseProvider {
     await site.getDb().insertRecord(COURSE_STATUS_TABLE, { id: courseId, status, previous, updated: Date.now() });
     const data: CoreCourseStatusChangedData = { courseId, status };
     CoreEvents.trigger(CoreEvents.COURSE_STATUS_CHANGED, data, site.getId());
+  }
+
+  /** Says that nothing of any course is on the device any more. */
+  async clearAllCoursesStatus(siteId?: string): Promise<void> {
+    const courseIds = Array.from((await this.getStoredCourses(siteId)).keys());
+    await Promise.all(courseIds.map((id) => this.setCourseStatus(id, CoreConstants.NOT_DOWNLOADED, siteId)));
+  }
+
+  private async readSections(
+    courseId: number,
+    preSets: CoreSiteRequestPreSets,
+    siteId?: string,
+  ): Promise<CoreCourseSectionRecord[]> {
+    const site = await CoreSites.instance.getSite(siteId);
+    return site.read<CoreCourseSectionRecord[]>(
+      'core_course_get_contents',
+      { courseid: courseId, options: [{ name: 'excludemodules', value: 0 }] },
+      { cacheKey: this.getSectionsCacheKey(courseId), ...preSets },
+    );
   }
 
   private readStatuses(site: CoreSite, courseId?: number): Promise<CoreCourseStatusRecord[]> {

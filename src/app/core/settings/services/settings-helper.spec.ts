@@ -8,6 +8,8 @@ import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
 import type { CoreSite } from '@/classes/site';
 import { Connection, DeviceNetwork } from '@/device/network';
 import { CoreApp, CoreConfig, CoreCron, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreCourse } from '@/core/courses/services/course';
+import { initCoreCourseDB } from '@/core/courses/services/course-status';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { CoreSettingsHelper } from './settings-helper';
@@ -16,6 +18,7 @@ describe('the settings of sites', () => {
   setUpClient();
 
   async function signIn(): Promise<CoreSite> {
+    initCoreCourseDB();
     await TestBed.inject(CoreEmulatorHelperProvider).load();
     const demo = demoSite();
     const { token, privatetoken } = await demo.signIn();
@@ -29,6 +32,7 @@ describe('the settings of sites', () => {
 
   it('freeing a site removes its files and stored answers, and nothing else', async () => {
     const site = await signIn();
+    await CoreCourse.instance.setCourseStatus(10, 'downloaded', site.getId());
     expect(await CoreSettingsHelper.instance.measureSite(site)).toEqual({
       spaceUsage: expect.toSatisfy((size: number) => size > 0),
       cacheEntries: expect.toSatisfy((size: number) => size > 0),
@@ -41,6 +45,7 @@ describe('the settings of sites', () => {
 
     expect(await left).toEqual({ spaceUsage: 0, cacheEntries: 0 });
     expect(await CoreFilepool.instance.getFilesSizeByComponent(site.getId(), 'folder', SiteFolder.SMALL_FILES)).toBe(0);
+    expect(await CoreCourse.instance.getCourseStatus(10, site.getId())).toBe('notdownloaded');
     expect(await site.getLocalSiteConfig('draft')).toBe('An answer that was not sent yet');
     expect(deleted).toHaveBeenCalledOnce();
     observer.off();

@@ -2,6 +2,7 @@ import { Injectable, signal } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
 import { WS_CACHE_TABLE } from '@/classes/site/cache';
+import { CoreCourse } from '@/core/courses/services/course';
 import { CoreApp, CoreConfig, CoreCron, CoreDomUtils, CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -64,6 +65,7 @@ export class CoreSettingsHelperProvider {
       await Promise.all([
         CoreFilepool.instance.clearFilepool(siteId),
         CoreFilepool.instance.clearAllPackagesStatus(siteId),
+        CoreCourse.instance.clearAllCoursesStatus(siteId),
         site.getDb().deleteRecords(WS_CACHE_TABLE),
       ]);
       CoreEvents.trigger(CoreEvents.SITE_STORAGE_DELETED, {}, siteId);

@@ -1,4 +1,5 @@
-import { Component, input, signal, viewChild } from '@angular/core';
+import { Component, inject, input, signal, viewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -42,6 +43,12 @@ export class CoreSettingsAppPage {
   );
   /** The page that is open; empty while only the menu is. */
   protected readonly selectedPage = signal('');
+
+  /** Where "back" leads when the settings were opened by their address: the tab they are in, or the start. */
+  protected readonly parentPath = `/${inject(ActivatedRoute)
+    .snapshot.pathFromRoot.flatMap(({ url }) => url)
+    .slice(0, -1)
+    .join('/')}`;
 
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
   private entered = false;

@@ -27,11 +27,13 @@ import { FileSizePipe } from '@/pipes/file-size';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
-import { measureSections, sumOfSizes } from '../../storage-sizes';
+import { measureKnownSections, measureSections, sumOfSizes } from '../../storage-sizes';
 
 /** A course with data on the device. */
 export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
   totalSize: number;
+  /** Whether all of it is there. Parts can be on the device alone. */
+  isComplete: boolean;
   isDownloading: boolean;
   /** Without markup, for people who hear the page. */
   name: string;
@@ -68,7 +70,7 @@ export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
 export class AddonStorageManagerCoursesStoragePage {
   protected readonly downloadedCourses = signal<readonly AddonStorageManagerDownloadedCourse[]>([]);
   protected readonly completelyDownloadedCourses = computed(() =>
-    this.downloadedCourses().filter((course) => !course.isDownloading),
+    this.downloadedCourses().filter((course) => course.isComplete),
   );
   protected readonly totalSize = computed(() => sumOfSizes(this.downloadedCourses()));
   protected readonly loaded = signal(false);
@@ -81,6 +83,10 @@ export class AddonStorageManagerCoursesStoragePage {
       CoreSites.instance.getCurrentSiteId(),
     );
     inject(DestroyRef).onDestroy(() => observer.off());
+  }
+
+  /** The screens framework calls it each time the page appears: data may have been deleted elsewhere. */
+  ionViewWillEnter(): void {
     void this.load();
   }
 
@@ -122,16 +128,19 @@ export class AddonStorageManagerCoursesStoragePage {
         CoreCourse.instance.getStoredCourses(),
       ]);
       const courses = await Promise.all(
-        userCourses
-          .filter(({ id }) => stored.has(id))
-          .map(async (course) => ({
+        userCourses.map(async (course) => {
+          const isStored = stored.has(course.id);
+          const isDownloading = stored.get(course.id) === CoreConstants.DOWNLOADING;
+          return {
             ...course,
-            totalSize: sumOfSizes(await measureSections(course.id)),
-            isDownloading: stored.get(course.id) === CoreConstants.DOWNLOADING,
+            totalSize: sumOfSizes(await (isStored ? measureSections : measureKnownSections)(course.id)),
+            isComplete: isStored && !isDownloading,
+            isDownloading,
             name: CoreTextUtils.instance.cleanTags(course.displayname || course.fullname, true),
-          })),
+          };
+        }),
       );
-      this.downloadedCourses.set(courses);
+      this.downloadedCourses.set(courses.filter(({ id, totalSize }) => stored.has(id) || totalSize > 0));
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     }

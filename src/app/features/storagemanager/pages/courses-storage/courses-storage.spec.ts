@@ -1,0 +1,39 @@
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { SiteFolder, siteFile } from '@testing/site-files';
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { CoreCourse } from '@/core/courses/services/course';
+import { initCoreCourseDB } from '@/core/courses/services/course-status';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreFilepool } from '@/singletons/companions';
+import { AddonStorageManagerCoursesStoragePage } from './courses-storage';
+
+const FILES_COURSE = 10;
+
+describe('the storage of all courses', () => {
+  setUpClient();
+
+  it('lists a course of which only a part is on the device', async () => {
+    initCoreCourseDB();
+    const demo = demoSite();
+    const site = await signIn(demo);
+    CoreCourseModulePrefetch.instance.registerHandler({
+      name: 'Folder',
+      modName: 'folder',
+      component: 'folder',
+      isEnabled: () => true,
+    });
+    await CoreCourse.instance.getSections(FILES_COURSE);
+    const { fileurl } = siteFile(demo, SiteFolder.SMALL_FILES, 'small 001.bin');
+    await CoreFilepool.instance.downloadUrl(site.getId(), fileurl, false, 'folder', SiteFolder.SMALL_FILES);
+
+    const fixture = TestBed.createComponent(AddonStorageManagerCoursesStoragePage);
+    fixture.componentInstance.ionViewWillEnter();
+
+    await expect.element(page.getByRole('button', { name: /^Delete the stored data of (?!all)/ })).toBeEnabled();
+    // It was never downloaded as a whole.
+    await expect.element(page.getByRole('button', { name: /of all downloaded courses/ })).toBeDisabled();
+  });
+});
