@@ -6,6 +6,7 @@ import { Platform } from '@ionic/angular/platform';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CoreContentLinksModule } from '@/core/content-links/content-links.module';
 import { CoreCoursesModule } from '@/core/courses/courses.module';
+import { browserDatabases } from '@/core/emulator/database/databases';
 import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreViewerModule } from '@/core/viewer/viewer.module';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
@@ -100,7 +101,8 @@ export class AppModule implements DoBootstrap {
     init.registerProcess({
       name: 'CoreClearTmpFolder',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 150,
-      load: () => CoreFile.instance.clearTmpFolder(),
+      // The tab that had the databases until now may still be sending a photo from there.
+      load: async () => void (browserDatabases.handedOver || (await CoreFile.instance.clearTmpFolder())),
     });
     init.executeInitProcesses();
     // It cancels the notifications of deleted sites, also of those set in an earlier run.

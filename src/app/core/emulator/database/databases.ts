@@ -62,6 +62,9 @@ export class BrowserDatabases {
   /** False when this window has no storage: all is gone when it closes. */
   readonly lasting = signal(true);
 
+  /** Whether another tab had them until this one asked for them. It may still be finishing what it was asked. */
+  handedOver = false;
+
   protected started = false;
   protected worker?: Worker;
   protected readonly waiters = new Map<number, Waiter>();
@@ -89,6 +92,7 @@ export class BrowserDatabases {
       location.reload();
       return;
     }
+    this.handedOver = true;
     this.say('hand them over');
   }
 
