@@ -139,10 +139,11 @@ export async function confirmAndOpenBrowserForSSOLogin(
  */
 export async function validateBrowserSSOLogin(url: string): Promise<CoreLoginSSOData> {
   const [signature, token, privateToken] = url.split(':::');
-  const stored = await CoreConfig.instance.get<string>(CoreConstants.LOGIN_LAUNCH_DATA);
+  const stored = await CoreConfig.instance.get<string>(CoreConstants.LOGIN_LAUNCH_DATA, '');
   const launch = CoreTextUtils.instance.parseJSON<LaunchData | null>(stored, null);
   if (!launch) {
-    throw new CoreError('No launch data stored.');
+    logger.debug('No sign-on is awaited');
+    throw new CoreError(Translate.instance.instant('core.login.signonused') as string);
   }
   await CoreConfig.instance.delete(CoreConstants.LOGIN_LAUNCH_DATA);
 
