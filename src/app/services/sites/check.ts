@@ -71,7 +71,9 @@ export class CoreSiteFinder {
         }
         // A site is silent over the protocol that it doesn't speak. What it says over the other one tells more.
         const trouble = translatedError('core.cannotconnecttrouble');
-        throw [firstError, secondError].find((error) => hasMessage(error) && !hasSameMessage(error, trouble)) ?? trouble;
+        throw (
+          [firstError, secondError].find((error) => hasMessage(error) && !hasSameMessage(error, trouble)) ?? trouble
+        );
       }
     }
   }
