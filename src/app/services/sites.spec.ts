@@ -257,6 +257,11 @@ describe('the check of an address', () => {
     await expect(sites().checkSite(address && demo.url, 'http://')).rejects.toThrow(message);
   });
 
+  it('tells what a site without https says, not that it is silent over https', async () => {
+    await demo.control({ settings: { maintenance: true, maintenanceMessage: 'Back at noon.' } });
+    await expect(sites().checkSite(demo.url)).rejects.toThrow('Back at noon.');
+  });
+
   it('finds the form of the host name that the site wants, with "www." or without', async () => {
     await demo.control({ settings: { www: 'with' } });
     const withWWW = demo.url.replace('//', '//www.');

@@ -31,6 +31,10 @@ function hasMessage(error: unknown): boolean {
   return !!CoreTextUtils.instance.getErrorMessageFromError(error as Error);
 }
 
+function hasSameMessage(error: unknown, other: Error): boolean {
+  return error instanceof Error && error.message === other.message;
+}
+
 function isCritical(error: unknown): boolean {
   return error instanceof CoreSiteError && !!error.critical;
 }
@@ -65,7 +69,11 @@ export class CoreSiteFinder {
         if (isCritical(secondError)) {
           throw secondError;
         }
-        throw [firstError, secondError].find(hasMessage) ?? translatedError('core.cannotconnecttrouble');
+        // A site is silent over the protocol that it doesn't speak. What it says over the other one tells more.
+        const trouble = translatedError('core.cannotconnecttrouble');
+        throw (
+          [firstError, secondError].find((error) => hasMessage(error) && !hasSameMessage(error, trouble)) ?? trouble
+        );
       }
     }
   }

@@ -32,8 +32,8 @@ export class CoreLoginHelperProvider {
   static readonly FAQ_URL_IMAGE_HTML = decorativeImage('assets/img/login/faq_url.png');
   static readonly FAQ_QRCODE_IMAGE_HTML = decorativeImage('assets/img/login/faq_qrcode.png');
 
-  private readonly navigation = new LoginNavigation();
   private readonly session = new LoginSession();
+  private readonly navigation = new LoginNavigation(this.session);
   private siteCounter: (siteId: string) => number = () => 0;
 
   /** Opens the first page of the site that the user signed in to. */
@@ -98,6 +98,11 @@ export class CoreLoginHelperProvider {
   /** Completes when the latest reaction to an expired session has ended. */
   sessionExpiredTreated(): Promise<void> {
     return this.session.reaction;
+  }
+
+  /** Completes when the user sees how the site of an expired session wants them to sign in again. */
+  async sessionExpiredChecked(): Promise<void> {
+    await this.session.siteCheck;
   }
 
   checkLogout(): void {

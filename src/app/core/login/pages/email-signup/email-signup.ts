@@ -140,6 +140,11 @@ export class CoreLoginEmailSignupPage implements OnInit {
   );
 
   async ngOnInit(): Promise<void> {
+    await this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.settingsLoaded.set(false);
     await this.fetchData();
     this.settingsLoaded.set(true);
   }

@@ -163,7 +163,9 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
   protected oauthClicked(provider: CoreSiteIdentityProvider): void {
     const siteUrl = this.account()?.siteUrl ?? '';
-    if (!this.loginHelper.openBrowserForOAuthLogin(siteUrl, provider, this.siteConfig?.launchurl)) {
+    const { pageParams } = this.records;
+    const launchUrl = this.siteConfig?.launchurl;
+    if (!this.loginHelper.openBrowserForOAuthLogin(siteUrl, provider, launchUrl, this.pageName(), pageParams)) {
       void CoreDomUtils.instance.showErrorModal('Invalid data.');
     }
   }

@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { CoreApp, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -94,6 +94,28 @@ describe('the screen that asks for the site', () => {
     await expect.poll(() => field?.value, { timeout: 10_000 }).toBe(site.url);
     await fixture.whenStable();
     expect(page.querySelector('.collapsed')).toBeNull();
+  });
+
+  it('shows what the finder says to the latest text, in whatever order its answers arrive', async () => {
+    const answers = new Map<string, () => void>();
+    vi.spyOn(CoreSites.instance, 'findSites').mockImplementation(
+      (search) =>
+        new Promise((resolve) =>
+          answers.set(search, () => resolve([{ url: `https://${search}.example`, name: `Found for ${search}` }])),
+        ),
+    );
+    const page = await open();
+    for (const text of ['har', 'harbour']) {
+      const field = await page.querySelector('ion-input')!.getInputElement();
+      field.value = text;
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+      await expect.poll(() => answers.has(text), { timeout: 10_000 }).toBe(true);
+    }
+    answers.get('harbour')!();
+    await expect.poll(() => page.textContent).toContain('Found for harbour');
+    answers.get('har')!();
+    await fixture.whenStable();
+    expect(page.textContent).toContain('Found for harbour');
   });
 
   it('says what is wrong with an address also when it is sent with the enter key', async () => {

@@ -292,18 +292,22 @@ export class CoreLoginSitePage implements OnInit {
   }
 
   private async findSites(search: string): Promise<void> {
-    try {
-      if (search.length >= MIN_LENGTH) {
-        const found = await CoreSites.instance.findSites(search);
-        this.sites.set(found.map((site) => extendSiteInfo(site, this.siteFinderSettings)));
-        this.hasSites.set(found.length > 0);
-      } else {
-        // The results stay, so that the list fades out with them.
-        this.hasSites.set(false);
-      }
-    } finally {
-      this.loadingSites.set(false);
+    // Texts that are too short leave the results, so that the list fades out with them.
+    const found = search.length >= MIN_LENGTH ? await this.askFinder(search) : undefined;
+    if (search !== this.siteForm.controls.siteUrl.value.trim()) {
+      // The user typed on, and the answer to the new text may be there already.
+      return;
     }
+    if (found) {
+      this.sites.set(found.map((site) => extendSiteInfo(site, this.siteFinderSettings)));
+    }
+    this.hasSites.set(!!found?.length);
+    this.loadingSites.set(false);
+  }
+
+  /** Without an answer the user can still connect to the address as typed. */
+  private async askFinder(search: string): Promise<CoreLoginSiteInfo[]> {
+    return (await CoreUtils.instance.ignoreErrors(CoreSites.instance.findSites(search))) ?? [];
   }
 
   private filterSites(text: string): CoreLoginSiteInfoExtended[] {

@@ -84,9 +84,11 @@ export class CoreLoginSitesPage implements OnInit {
   protected async login(siteId: string): Promise<void> {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
-      // False: the user must sign in again, and is led there.
       if (await CoreSites.instance.loadSite(siteId)) {
         await this.loginHelper.goToSiteInitialPage();
+      } else {
+        // The user must sign in again, and is led there once the site has said how.
+        await this.loginHelper.sessionExpiredChecked();
       }
     } catch (error) {
       this.logger.error(`Error loading site ${siteId}`, error);

@@ -4,6 +4,7 @@ import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/co
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { getFixedSiteUrl } from './rules';
+import type { LoginSession } from './session';
 
 /** A page name that stands for opening a course. */
 export const OPEN_COURSE = 'open_course';
@@ -27,7 +28,7 @@ export class LoginNavigation {
   /** Opens a course by the parameters of the page "open_course". Set by the courses area. */
   openCourse?: (params: CorePageParams) => Promise<void>;
 
-  constructor() {
+  constructor(private readonly session: LoginSession) {
     CoreEvents.on(CoreEvents.MAIN_MENU_OPEN, () => {
       const waiting = this.pageToLoad;
       if (waiting && Date.now() - waiting.time < PAGE_TO_LOAD_AGE) {
@@ -126,6 +127,8 @@ export class LoginNavigation {
     try {
       if (await CoreSites.instance.loadSite(siteId, page, params)) {
         await this.openMainMenu({ redirectPage: page || undefined, redirectParams: params });
+      } else {
+        await this.session.siteCheck;
       }
     } catch {
       // The site is gone: the list shows those that are left.

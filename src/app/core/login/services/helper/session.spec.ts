@@ -65,6 +65,21 @@ describe('when a session ends', () => {
     expect(CoreSites.instance.getCurrentSiteId()).toBe(other);
   });
 
+  it('asks nobody twice who signed in again while other requests found out the same', async () => {
+    const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    await CoreSites.instance.updateSiteTokenBySiteId(siteId, 'new token');
+    await reaction;
+    expect(page()).toBe('/');
+  });
+
+  it('leaves users alone who add another account meanwhile', async () => {
+    await CoreSites.instance.setSiteLoggedOut(siteId, true);
+    const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    await CoreNavigator.instance.openPath('/login/site');
+    await reaction;
+    expect(page()).toBe('/login/site');
+  });
+
   it('leads those who come back from an identity provider without signing in to the list of accounts', async () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     const { identityproviders = [] } = await (await CoreSites.instance.getSite(siteId)).getPublicConfig();

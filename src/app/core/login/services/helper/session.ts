@@ -32,6 +32,8 @@ export class LoginSession {
 
   /** Ends when the latest reaction to an expired session has ended. */
   reaction: Promise<void> = Promise.resolve();
+  /** Ends when the site has told how to sign in again. What follows, the user sees. */
+  siteCheck: Promise<unknown> = Promise.resolve();
 
   private readonly logger = CoreLogger.getInstance('CoreLoginHelper');
   private readonly router = inject(Router);
@@ -96,9 +98,12 @@ export class LoginSession {
       return;
     }
 
+    const expired: Session = { token: site.token, loggedOut: site.isLoggedOut() };
     try {
-      const result = await CoreSites.instance.checkSite(siteUrl);
-      if (isInOtherAccount(site)) {
+      const check = CoreSites.instance.checkSite(siteUrl);
+      this.siteCheck = CoreUtils.instance.ignoreErrors(check);
+      const result = await check;
+      if (hasMovedOn(site, expired)) {
         return;
       }
       if (result.warning) {
@@ -133,7 +138,7 @@ export class LoginSession {
       }
     } catch (error) {
       // Otherwise the user goes on with what is on the device. The next request that fails comes back here.
-      if (site.isLoggedOut() && !isInOtherAccount(site)) {
+      if (site.isLoggedOut() && !hasMovedOn(site, expired)) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.networkerrormsg', true);
         await CoreSites.instance.logout();
       }
@@ -210,10 +215,21 @@ export class LoginSession {
   }
 }
 
-/** Whether the user went on in another account while the site was asked. That one must stay open. */
-function isInOtherAccount(site: CoreSite): boolean {
+/** Screens on which the user is adding an account. */
+const ADDING_ACCOUNT = ['/login/site', '/login/credentials', '/login/emailsignup', '/login/forgottenpassword'];
+
+interface Session {
+  token?: string;
+  loggedOut: boolean;
+}
+
+/** Whether the user went on elsewhere while the site was asked, and must not be called back. */
+function hasMovedOn(site: CoreSite, expired: Session): boolean {
   const current = CoreSites.instance.getCurrentSite();
-  return !!current && current.getId() !== site.getId();
+  const isInOtherAccount = !!current && current.getId() !== site.getId();
+  // Several requests may find the same session expired. The user has answered the first.
+  const hasNewSession = !site.isLoggedOut() && (expired.loggedOut || site.token !== expired.token);
+  return isInOtherAccount || hasNewSession || ADDING_ACCOUNT.includes(CoreApp.instance.getCurrentPage());
 }
 
 function findProvider(site: CoreSite, result: CoreSiteCheckResult): CoreSiteIdentityProvider | undefined {

@@ -44,7 +44,7 @@ describe('signing on in a browser', () => {
     });
     expect(helper.getOAuthIdFromParams(data.ssoUrlParams)).toBe(3);
     await expect(CoreLoginHelper.instance.validateBrowserSSOLogin(answer(launch))).rejects.toThrow();
-    await expect(CoreLoginHelper.instance.validateBrowserSSOLogin(answer(first))).rejects.toThrow();
+    await expect(CoreLoginHelper.instance.validateBrowserSSOLogin(answer(first))).rejects.toThrow('sign in again');
   });
 
   it('takes over the protocol by which the site knows itself', async () => {

@@ -29,6 +29,9 @@ export interface CoreLoginSSOData {
 
 const logger = CoreLogger.getInstance('CoreLoginHelper');
 
+/** Ends when the latest sign-on is remembered. */
+let remembered: Promise<void> = Promise.resolve();
+
 /** Whether a site, by the code of its check, wants users to sign in in a browser. */
 export function isSSOLoginNeeded(code: number): boolean {
   return code === CoreConstants.LOGIN_SSO_CODE || code === CoreConstants.LOGIN_SSO_INAPP_CODE;
@@ -59,7 +62,7 @@ export function prepareForSSOLogin(
   const passport = drawPassport();
 
   const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams: urlParams };
-  CoreConfig.instance
+  remembered = CoreConfig.instance
     .set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(data))
     .catch((error: unknown) => logger.error('Could not store the launch data', error));
 
@@ -89,8 +92,7 @@ export function openBrowserForSSOLogin(
     });
   } else {
     CoreUtils.instance.openInBrowser(loginUrl);
-    // The user comes back through the app's URL scheme.
-    Application.instance.exit();
+    closeClient();
   }
 }
 
@@ -110,7 +112,7 @@ export function openBrowserForOAuthLogin(
   const service = CoreSites.instance.determineService(siteUrl);
   // Never the browser inside the app: the user may already have a session with the provider in the system's.
   CoreUtils.instance.openInBrowser(prepareForSSOLogin(siteUrl, service, launchUrl, pageName, pageParams, { oauthsso }));
-  Application.instance.exit();
+  closeClient();
   return true;
 }
 
@@ -137,10 +139,11 @@ export async function confirmAndOpenBrowserForSSOLogin(
  */
 export async function validateBrowserSSOLogin(url: string): Promise<CoreLoginSSOData> {
   const [signature, token, privateToken] = url.split(':::');
-  const stored = await CoreConfig.instance.get<string>(CoreConstants.LOGIN_LAUNCH_DATA);
+  const stored = await CoreConfig.instance.get<string>(CoreConstants.LOGIN_LAUNCH_DATA, '');
   const launch = CoreTextUtils.instance.parseJSON<LaunchData | null>(stored, null);
   if (!launch) {
-    throw new CoreError('No launch data stored.');
+    logger.debug('No sign-on is awaited');
+    throw new CoreError(Translate.instance.instant('core.login.signonused') as string);
   }
   await CoreConfig.instance.delete(CoreConstants.LOGIN_LAUNCH_DATA);
 
@@ -166,6 +169,11 @@ export function handleSSOLoginAuthentication(
   oauthId?: number,
 ): Promise<string> {
   return CoreSites.instance.newSite(siteUrl, token, privateToken, true, oauthId);
+}
+
+/** The user comes back through the app's URL scheme, and then the client must still know of the sign-on. */
+function closeClient(): void {
+  void remembered.then(() => Application.instance.exit());
 }
 
 /** The identity provider with which an account signed in, from the parameters of the sign-on. */
