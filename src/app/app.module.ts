@@ -28,6 +28,7 @@ import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
 import { CORE_SERVICES, registerCoreSiteSchemas } from './core-services';
+import { idle } from './idle';
 import { provideScreens } from './screens-framework';
 
 /** What the client consists of, and what happens at its start, in order. */
@@ -105,10 +106,11 @@ export class AppModule implements DoBootstrap {
       load: async () => void (browserDatabases.handedOver || (await CoreFile.instance.clearTmpFolder())),
     });
     init.executeInitProcesses();
+    const firstScreenShown = init.ready().then(idle);
     // It cancels the notifications of deleted sites, also of those set in an earlier run.
-    void init.ready().then(() => CoreLocalNotifications.instance);
+    void firstScreenShown.then(() => CoreLocalNotifications.instance);
     // The downloads that an earlier run left in the queue go on.
-    void init.ready().then(() => CoreFilepool.instance);
+    void firstScreenShown.then(() => CoreFilepool.instance);
   }
 
   ngDoBootstrap(application: ApplicationRef): void {

@@ -25,7 +25,6 @@ export class CoreLangProvider {
   protected readonly sitePluginsStrings: CoreLangStrings = new Map();
 
   private isChosen = false;
-  private isStored = false;
   private readonly translate = inject(TranslateService);
   private readonly loader = inject(TranslateLoader);
   private readonly root = inject(DOCUMENT).documentElement;
@@ -132,10 +131,11 @@ export class CoreLangProvider {
   protected async initLanguage(): Promise<void> {
     await Platform.instance.ready();
     const language = CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage();
+    // Most starts make the stored one current again. To write it down once more would hold up all that is asked next.
+    const isStored = (await CoreConfig.instance.get<string>(CURRENT_LANGUAGE, '')) === language;
     // The user may have chosen one meanwhile.
     if (!this.isChosen) {
-      // Writing again what was just read would hold up the start.
-      await (this.isStored ? this.speak(language) : this.changeCurrentLanguage(language));
+      await (isStored ? this.speak(language) : this.changeCurrentLanguage(language));
     }
   }
 
@@ -147,9 +147,7 @@ export class CoreLangProvider {
 
   protected async detectLanguage(): Promise<string> {
     try {
-      const language = await CoreConfig.instance.get<string>(CURRENT_LANGUAGE);
-      this.isStored = true;
-      return language;
+      return await CoreConfig.instance.get<string>(CURRENT_LANGUAGE);
     } catch {
       // Never chosen on this device.
       return this.detectDeviceLanguage();

@@ -18,7 +18,9 @@ export class CoreLogger {
   static getInstance(className = ''): CoreLogger {
     if (CoreConstants.BUILD.isProduction || CoreConstants.BUILD.isTesting) {
       if (CoreConstants.BUILD.isProduction) {
-        console.warn('Log is disabled in production app');
+        // Without a line of ours beneath it. The console notes where a call comes from, and for that the browser would
+        // read the whole client once more: a sixth of the start.
+        queueMicrotask(console.warn.bind(console, 'Log is disabled in production app'));
       }
       const mute = (): void => undefined;
       return new CoreLogger(mute, mute, mute, mute, mute);

@@ -1,6 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, Routes } from '@angular/router';
-import { firstLoginScreen, sitesOrFirstSite } from './first-screen';
+import { pastInitScreen } from './first-screen';
 
 /** The screens before the main menu. */
 const routes: Routes = [
@@ -8,18 +8,14 @@ const routes: Routes = [
   {
     path: 'init',
     loadComponent: () => import('./pages/init/init').then((m) => m.CoreLoginInitPage),
-    canActivate: [firstLoginScreen],
+    canActivate: [pastInitScreen],
   },
   { path: 'site', loadComponent: () => import('./pages/site/site').then((m) => m.CoreLoginSitePage) },
   {
     path: 'credentials',
     loadComponent: () => import('./pages/credentials/credentials').then((m) => m.CoreLoginCredentialsPage),
   },
-  {
-    path: 'sites',
-    loadComponent: () => import('./pages/sites/sites').then((m) => m.CoreLoginSitesPage),
-    canActivate: [sitesOrFirstSite],
-  },
+  { path: 'sites', loadComponent: () => import('./pages/sites/sites').then((m) => m.CoreLoginSitesPage) },
   {
     path: 'reconnect',
     loadComponent: () => import('./pages/reconnect/reconnect').then((m) => m.CoreLoginReconnectPage),

@@ -1,5 +1,4 @@
 import type { SQLiteDB, TableSchema } from '@/classes/sqlitedb';
-import { CoreError } from '@/classes/errors';
 import { CoreDB } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 
@@ -34,17 +33,14 @@ export interface SchemaVersionRecord {
 export class CoreAppDatabase {
   protected readonly logger = CoreLogger.getInstance('CoreAppProvider');
   readonly db = CoreDB.instance.getDB(DBNAME);
-  protected readonly schemaVersionsTableReady = this.db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
-
-  constructor() {
-    // Whoever needs the table meets the failure; without anyone waiting it would count as unhandled.
-    this.schemaVersionsTableReady.catch(() => undefined);
-  }
+  /** By the names of the schemas. Read once: a question for each service would make the start longer. */
+  protected readonly installedVersions = this.readVersions();
 
   async install(schema: AppDbSchema): Promise<void> {
     this.logger.debug(`Apply schema to app DB: ${schema.name}`);
 
-    const oldVersion = await this.installedVersion(schema);
+    const installedVersions = await this.installedVersions;
+    const oldVersion = installedVersions.get(schema.name) ?? 0;
     if (oldVersion >= schema.version) {
       return;
     }
@@ -55,18 +51,17 @@ export class CoreAppDatabase {
     }
     await schema.migrate?.(this.db, oldVersion);
     await this.db.insertRecord(SCHEMA_VERSIONS_TABLE_NAME, { name: schema.name, version: schema.version });
+    installedVersions.set(schema.name, schema.version);
   }
 
-  protected async installedVersion(schema: AppDbSchema): Promise<number> {
+  protected async readVersions(): Promise<Map<string, number>> {
     try {
-      await this.schemaVersionsTableReady;
-      const record = await this.db.getRecord<SchemaVersionRecord>(SCHEMA_VERSIONS_TABLE_NAME, { name: schema.name });
-      return record.version;
+      await this.db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
+      const records = await this.db.getAllRecords<SchemaVersionRecord>(SCHEMA_VERSIONS_TABLE_NAME);
+      return new Map(records.map(({ name, version }) => [name, version]));
     } catch (error) {
-      if (!(error instanceof CoreError)) {
-        this.logger.error(`Could not read the version of schema '${schema.name}'`, error);
-      }
-      return 0;
+      this.logger.error('Could not read the versions of the schemas', error);
+      return new Map();
     }
   }
 }
