@@ -130,12 +130,12 @@ export class CoreLangProvider {
 
   protected async initLanguage(): Promise<void> {
     await Platform.instance.ready();
-    const language = CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage();
-    // Most starts make the stored one current again. To write it down once more would hold up all that is asked next.
-    const isStored = (await CoreConfig.instance.get<string>(CURRENT_LANGUAGE, '')) === language;
+    const stored = await CoreConfig.instance.get<string>(CURRENT_LANGUAGE, '');
+    const language = CoreAppProvider.isAutomated() ? 'en' : stored || this.detectDeviceLanguage();
     // The user may have chosen one meanwhile.
     if (!this.isChosen) {
-      await (isStored ? this.speak(language) : this.changeCurrentLanguage(language));
+      // Most starts make the stored one current. To write it down once more would hold up all that is asked next.
+      await (language === stored ? this.speak(language) : this.changeCurrentLanguage(language));
     }
   }
 

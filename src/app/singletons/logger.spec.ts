@@ -31,11 +31,12 @@ describe('log lines', () => {
     },
   );
 
-  it('are not written in production, and each logger says so once', () => {
+  it('are not written in production, and each logger says so once', async () => {
     const [warn, error] = [vi.spyOn(console, 'warn').mockReturnValue(), vi.spyOn(console, 'error').mockReturnValue()];
     CoreConstants.BUILD.isProduction = true;
     const loggers = [CoreLogger.getInstance('A'), CoreLogger.getInstance('B')];
     loggers.forEach((logger) => logger.error('token=abc'));
+    await Promise.resolve();
     expect(warn.mock.calls).toEqual([['Log is disabled in production app'], ['Log is disabled in production app']]);
     expect(error).not.toHaveBeenCalled();
   });

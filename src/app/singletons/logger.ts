@@ -18,8 +18,8 @@ export class CoreLogger {
   static getInstance(className = ''): CoreLogger {
     if (CoreConstants.BUILD.isProduction || CoreConstants.BUILD.isTesting) {
       if (CoreConstants.BUILD.isProduction) {
-        // Without a line of ours beneath it. The console notes where a call comes from, and for that the browser would
-        // read the whole client once more: a sixth of the start.
+        // Without a line of ours beneath it: the console notes where a call comes from, and to find that out the browser
+        // reads the whole client once more.
         queueMicrotask(console.warn.bind(console, 'Log is disabled in production app'));
       }
       const mute = (): void => undefined;

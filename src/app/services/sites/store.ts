@@ -12,6 +12,8 @@ export class CoreSitesStore {
   protected readonly appDB = CoreApp.instance.getDB();
   /** Never fails: after a failed install each operation meets the database's own error. */
   readonly ready = CoreApp.instance.createTablesFromSchema(APP_SCHEMA).catch(() => undefined);
+  /** What the row of the current site says, where that is certain. */
+  protected storedCurrent?: string;
 
   async row(siteId: string): Promise<CoreSitesTableRow> {
     await this.ready;
@@ -46,15 +48,24 @@ export class CoreSitesStore {
   /** Fails when nobody is signed in. */
   async currentSiteId(): Promise<string> {
     await this.ready;
-    return (await this.appDB.getRecord<CoreCurrentSiteRow>(CURRENT_SITE_TABLE_NAME, { id: 1 })).siteId;
+    const { siteId } = await this.appDB.getRecord<CoreCurrentSiteRow>(CURRENT_SITE_TABLE_NAME, { id: 1 });
+    this.storedCurrent = siteId;
+    return siteId;
   }
 
   async setCurrent(siteId: string): Promise<void> {
+    if (siteId === this.storedCurrent) {
+      // Each start opens the site that is current already, and would wait for the write.
+      return;
+    }
+    this.storedCurrent = undefined;
     await this.ready;
     await this.appDB.insertRecord(CURRENT_SITE_TABLE_NAME, { id: 1, siteId });
+    this.storedCurrent = siteId;
   }
 
   async clearCurrent(): Promise<void> {
+    this.storedCurrent = undefined;
     await this.ready;
     await this.appDB.deleteRecords(CURRENT_SITE_TABLE_NAME, { id: 1 });
   }
