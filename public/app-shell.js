@@ -4,9 +4,10 @@
 const SHELL = 'app-shell';
 const scope = self.registration.scope;
 
-/** A connection can be dead without the device knowing. Once it was, the next files don't wait until it answers. */
-const PATIENCE_MS = 3000;
-let patience = PATIENCE_MS;
+/** A connection can be dead without the device knowing. */
+const fromNetworkInTime = patience(3000);
+/** Where a page was killed at the wrong moment, browsers leave the cache silent until they are closed themselves. */
+const fromCacheInTime = patience(2000);
 
 addEventListener('message', (event) => {
   if (event.data === 'keep-app') {
@@ -60,32 +61,45 @@ function serveApp(request) {
 }
 
 async function fromCacheFirst(request) {
-  return (await caches.match(request.url, { cacheName: SHELL })) ?? fetch(request);
+  const kept = fromCache(request.url);
+  const inTime = await fromCacheInTime(kept);
+  try {
+    return inTime ?? (await fetch(request));
+  } catch (error) {
+    return (await kept) ?? Promise.reject(error);
+  }
 }
 
 /** The newest version when there is a network, the kept one when there is none or when it doesn't answer as it should. */
 async function fromNetworkFirst(request, keptAs) {
   const answer = fetch(request);
-  answer.then(
-    () => (patience = PATIENCE_MS),
-    () => undefined,
-  );
-  const kept = () => caches.match(keptAs, { cacheName: SHELL });
   try {
-    const inTime = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, patience))]);
+    const inTime = await fromNetworkInTime(answer);
     // A host in trouble is as good as none.
-    if (inTime && inTime.status < 500) {
-      return inTime;
-    }
-    if (!inTime) {
-      patience = 0;
-    }
-    return (await kept()) ?? (await answer);
+    return inTime?.status < 500 ? inTime : ((await fromCacheInTime(fromCache(keptAs))) ?? (await answer));
   } catch (error) {
-    const file = await kept();
-    if (file) {
-      return file;
-    }
-    throw error;
+    return (await fromCache(keptAs)) ?? Promise.reject(error);
   }
+}
+
+function fromCache(url) {
+  return caches.match(url, { cacheName: SHELL });
+}
+
+/** Waits so long for an answer. After a silence the next ones are not waited for, until there is an answer again. */
+function patience(limit) {
+  const silence = Symbol();
+  let left = limit;
+  return async (answer) => {
+    answer.then(
+      () => (left = limit),
+      () => undefined,
+    );
+    const first = await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, left, silence))]);
+    if (first === silence) {
+      left = 0;
+      return undefined;
+    }
+    return first;
+  };
 }

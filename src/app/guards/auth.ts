@@ -24,7 +24,9 @@ export class AuthGuard {
 
     // A site that was logged out stays loaded for a while. Going back in the browser must not revive its session.
     const canEnter = CoreSites.instance.isLoggedIn() && !CoreSites.instance.getCurrentSite()?.isLoggedOut();
-    rememberNextScreen(canEnter);
+    if (canEnter) {
+      rememberNextScreen('menu');
+    }
     return canEnter || this.router.parseUrl('/login');
   }
 }

@@ -1,37 +1,39 @@
-/** Whether somebody was signed in when the client started last. */
-const SIGNED_IN = 'CoreStartSignedIn';
+/** What the client opened when it started last. */
+const STORE = 'CoreStartScreen';
+
+const SCREENS = {
+  menu: () => [
+    import('@/core/mainmenu/mainmenu.module'),
+    import('@/core/mainmenu/pages/menu/menu'),
+    import('@/core/mainmenu/pages/home/home'),
+  ],
+  sites: () => [import('@/core/login/pages/sites/sites')],
+  site: () => [import('@/core/login/pages/site/site')],
+};
+
+type Screen = keyof typeof SCREENS;
 
 /**
  * What the last start opened is most probably wanted again. Its code arrives while the databases open; a wrong guess
  * costs nothing but the guess.
  */
 export function fetchNextScreen(): void {
-  const screens = wasSignedIn()
-    ? [
-        import('@/core/mainmenu/mainmenu.module'),
-        import('@/core/mainmenu/pages/menu/menu'),
-        import('@/core/mainmenu/pages/home/home'),
-      ]
-    : [
-        import('@/core/login/pages/init/init'),
-        import('@/core/login/pages/sites/sites'),
-        import('@/core/login/pages/site/site'),
-      ];
-  void Promise.allSettled(screens);
+  void Promise.allSettled<unknown>(SCREENS[lastScreen()]());
 }
 
-export function rememberNextScreen(signedIn: boolean): void {
+export function rememberNextScreen(screen: Screen): void {
   try {
-    localStorage.setItem(SIGNED_IN, signedIn ? '1' : '0');
+    localStorage.setItem(STORE, screen);
   } catch {
     // A window without storage guesses.
   }
 }
 
-function wasSignedIn(): boolean {
+function lastScreen(): Screen {
   try {
-    return localStorage.getItem(SIGNED_IN) === '1';
+    const stored = localStorage.getItem(STORE) ?? '';
+    return Object.hasOwn(SCREENS, stored) ? (stored as Screen) : 'site';
   } catch {
-    return false;
+    return 'site';
   }
 }
