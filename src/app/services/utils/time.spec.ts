@@ -62,6 +62,14 @@ describe('dates', () => {
     expect(time.getLocalizedDateFormat('L')).toBe('DD.MM.YYYY');
   });
 
+  it('can be written where the date library has no formats or words of a language', async () => {
+    await setDateLocale('en-us');
+    expect(time.getLocalizedDateFormat('L')).toBe('MM/DD/YYYY');
+    expect(time.userDate(moment, 'll', false)).toBe('Jan 1, 2026');
+    await setDateLocale('mr');
+    expect(time.formatDuration(7500)).toBe('2 hours 5 minutes');
+  });
+
   it('fit the date-time picker, and come back from it', () => {
     expect(time.fixFormatForDatetime('h[:]mm A')).toBe('H:mm');
     // On both sides of a clock change.

@@ -46,12 +46,24 @@ for (const plugin of [
   dayjs.extend(plugin);
 }
 
+// The library writes US English without naming its formats.
+dayjs.Ls['en'].formats = {
+  LT: 'h:mm A',
+  LTS: 'h:mm:ss A',
+  L: 'MM/DD/YYYY',
+  LL: 'MMMM D, YYYY',
+  LLL: 'MMMM D, YYYY h:mm A',
+  LLLL: 'dddd, MMMM D, YYYY h:mm A',
+};
+
 /** The date library with the plug-ins that the client needs. Import it from here. */
 export { dayjs };
 
 /** A duration of whole units in words, as the current language has them: "2 hours". */
 export function durationInWords(count: number, unit: 'm' | 'h' | 'd' | 'M' | 'y'): string {
-  const texts = dayjs.Ls[dayjs.locale()].relativeTime as unknown as Record<string, string | RelativeTimeText>;
+  // Some languages lack the words; the library then uses the English ones.
+  const { relativeTime: words = dayjs.Ls['en'].relativeTime } = dayjs.Ls[dayjs.locale()];
+  const texts = words as unknown as Record<string, string | RelativeTimeText>;
   const key = count === 1 ? unit : unit + unit;
   const text = texts[key];
   return typeof text === 'function' ? text(count, true, key, false) : text.replace('%d', String(count));
