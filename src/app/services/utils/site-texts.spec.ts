@@ -12,6 +12,7 @@ describe('files inside a text', () => {
     [`${base}/a.png`, undefined, base],
     [`${base}/a.png`, '/', base],
     [`${base}/my%20pictures/a.png`, '/my pictures/', base],
+    [`${base}/my%20%28old%29/b/a.png`, '/my (old)/b/', base],
     ['https://s/pluginfile.php?file=%2F1%2Fintro%2Fsub%2Fa.png', '/sub/', 'https://s/pluginfile.php?file=%2F1%2Fintro'],
     ['a.png', undefined, ''],
     [undefined, undefined, undefined],

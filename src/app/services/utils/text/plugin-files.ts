@@ -1,4 +1,5 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { safeDecodeURIComponent } from './uri';
 
 /** What a site writes in place of the address of the files that a text embeds. */
 const placeholder = '@@PLUGINFILE@@';
@@ -17,9 +18,8 @@ function withoutLastPart(url: string): string {
 /** The first file can lie in a folder of the text's files; the placeholder stands for the address above it. */
 function withoutFolder(url: string, filepath = '/'): string {
   const folder = filepath.replace(/\/+$/, '');
-  const encoded = [encodeURIComponent(folder).replace(/%2F/g, '/'), encodeURIComponent(folder), folder];
-  const ending = folder && encoded.find((text) => url.endsWith(text));
-  return ending ? url.slice(0, -ending.length) : url;
+  // Compared decoded: sites encode more characters than a browser does, parentheses for one.
+  return safeDecodeURIComponent(url).endsWith(folder) ? folder.split('/').slice(1).reduce(withoutLastPart, url) : url;
 }
 
 export function replacePluginfileUrls<T>(text: T, files: readonly CoreWSFileRecord[] | undefined): T | string {
