@@ -17,15 +17,13 @@ import {
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
 import { isStorageFull } from './filepool/transfer';
+import { EMBEDDED_MARK } from './utils/url/site-files';
 import { isFileEntry } from './utils/utils/files';
 import { ignoreErrors, promiseWorks } from './utils/utils/promises';
 
 /** How far a download is; first of all comes a notice that the client is finding out what to do. */
 export type CoreFileHelperProgress = DeviceTransferProgress | { calculating: true };
 export type CoreFileHelperProgressCallback = (progress: CoreFileHelperProgress) => void;
-
-/** Behind the address of a file that is opened on the site: a viewer and a download of the same address can disturb each other. */
-const EMBEDDED_MARK = '#tavlinmobile-embedded';
 
 /** What happens when the user taps a site file. */
 @Injectable({ providedIn: 'root' })

@@ -1,17 +1,10 @@
 import { Injectable } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { CoreFileSizeSum } from '@/services/utils/dom/download-size';
 import type { CoreWSDownloadResult, CoreWSProgressCallback } from '@/services/ws/types';
 import { CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-
-/** The size of several files together. */
-export interface CoreFileSizeSum {
-  /** In bytes. */
-  size: number;
-  /** False when the size of some file isn't known. */
-  total: boolean;
-}
 
 export interface CorePluginFileDownloadableResult {
   downloadable: boolean;

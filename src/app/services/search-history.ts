@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import type { SQLiteDB } from '@/classes/sqlitedb';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { SiteDbSchema, registerSiteSchema } from './sites/schemas';
@@ -39,7 +38,7 @@ export function initCoreSearchHistoryDB(): void {
 export class CoreSearchHistoryProvider {
   /** The latest first. */
   async getSearchHistory(searchArea: string, siteId?: string): Promise<CoreSearchHistoryRecord[]> {
-    const db = await siteDb(siteId);
+    const db = await CoreSites.instance.getSiteDb(siteId);
     return db.getRecords<CoreSearchHistoryRecord>(TABLE, { searcharea: searchArea }, 'lastused DESC');
   }
 
@@ -47,7 +46,7 @@ export class CoreSearchHistoryProvider {
   async saveSearch(searchArea: string, text: string, siteId?: string): Promise<void> {
     // Taken now: opening the database may take longer than the next search.
     const lastused = Date.now();
-    const db = await siteDb(siteId);
+    const db = await CoreSites.instance.getSiteDb(siteId);
     await db.insertRecord(TABLE, { searcharea: searchArea, searchedtext: text, lastused });
     const old = (await this.getSearchHistory(searchArea, siteId)).slice(MAX_PER_AREA);
     await Promise.all(old.map(({ searcharea, searchedtext }) => db.deleteRecords(TABLE, { searcharea, searchedtext })));
@@ -55,10 +54,3 @@ export class CoreSearchHistoryProvider {
 }
 
 export class CoreSearchHistory extends makeSingleton(CoreSearchHistoryProvider) {}
-
-async function siteDb(siteId?: string): Promise<SQLiteDB> {
-  const site = await CoreSites.instance.getSite(siteId);
-  // The site may have been opened before this code was loaded.
-  await CoreSites.instance.migrateSiteSchemas(site);
-  return site.getDb();
-}

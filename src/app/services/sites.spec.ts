@@ -145,6 +145,13 @@ describe('an account', () => {
     expect(sites().getCurrentSiteId()).toBe(siteId);
   });
 
+  it('is remembered for the next start also when it was opened, left and opened again at once', async () => {
+    await signIn();
+    await Promise.all([sites().login('another'), sites().logout()]);
+    await sites().login('another');
+    expect(await sites().getStoredCurrentSiteId()).toBe('another');
+  });
+
   it('opens also when the device is too full to remember which one is current', async () => {
     const siteId = await signIn();
     await sites().logout();

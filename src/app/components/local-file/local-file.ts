@@ -90,7 +90,7 @@ export class CoreLocalFileComponent {
     try {
       const { path, folder } = placeOf(this.file());
       const target = `${folder}${CoreTextUtils.instance.removeSpecialCharactersForFiles(name)}`;
-      if (await promiseWorks(CoreFile.instance.getFile(target))) {
+      if (await CoreUtils.instance.promiseWorks(CoreFile.instance.getFile(target))) {
         void CoreDomUtils.instance.showErrorModal('core.errorfileexistssamename', true);
         return;
       }
@@ -131,11 +131,4 @@ export class CoreLocalFileComponent {
 function placeOf(file: DeviceFileEntry): { path: string; folder: string } {
   const path = CoreFile.instance.removeBasePath(file.toURL());
   return { path, folder: path.slice(0, path.lastIndexOf('/') + 1) };
-}
-
-function promiseWorks(promise: Promise<unknown>): Promise<boolean> {
-  return promise.then(
-    () => true,
-    () => false,
-  );
 }

@@ -1,4 +1,5 @@
 import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
+import { EMBEDDED_MARK } from '@/services/utils/url/site-files';
 import { CoreFilepool, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 
 /** What the files of a text belong to. */
@@ -114,7 +115,7 @@ export function withoutTokens(html: string): string {
         return plain.length ? `${file}?${plain.join(query.includes('&amp;') ? '&amp;' : '&')}` : file;
       },
     )
-    .replaceAll('#tavlinmobile-embedded', '');
+    .replaceAll(EMBEDDED_MARK, '');
 }
 
 /** Other parts of the client mark replaced addresses in the same way: texts are copied from there. */

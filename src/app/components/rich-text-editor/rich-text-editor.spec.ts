@@ -3,7 +3,9 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { treatFrame } from '@/directives/format-text/frames';
 import { siteSchemas } from '@/services/sites/schemas';
+import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
 import { CoreConfig, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -278,6 +280,23 @@ describe('Rich text editor', () => {
       area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
       expect(control.value).toBe(`<p><img src="${file}"></p>`);
       await eventually(() => expect(area().querySelector('img')?.getAttribute('src')).toBeTruthy());
+    });
+
+    it('takes a copied video over by its own address, without the token of the player', async () => {
+      const video = `https://${EXTERNAL_SERVICES.sitePlayerHost}/video/1234`;
+      const site = CoreSites.instance.getCurrentSite()!;
+      const frame = document.createElement('iframe');
+      frame.src = video;
+      await treatFrame(frame, site);
+      expect(frame.src).toContain(site.token);
+
+      const { control } = await open('<p>a</p>');
+      select(area().lastChild!);
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/html', frame.outerHTML);
+      area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+      expect(control.value).toContain(`src="${video}"`);
+      expect(control.value).not.toContain(site.token);
     });
 
     /** The screen goes away at once, as when the app is closed. */

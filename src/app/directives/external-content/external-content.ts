@@ -1,4 +1,5 @@
 import type { CoreSite } from '@/classes/site';
+import { EMBEDDED_MARK } from '@/services/utils/url/site-files';
 import { CoreApp, CoreFile, CoreFilepool, CoreSites, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
@@ -18,9 +19,6 @@ export interface CoreExternalContentSource {
 }
 
 type AddressAttribute = 'src' | 'href' | 'poster';
-
-/** Behind an address of the site, so that the page and the download of the same file don't disturb each other. */
-const EMBEDDED = '#tavlinmobile-embedded';
 
 const logger = CoreLogger.getInstance('CoreExternalContentDirective');
 
@@ -135,7 +133,7 @@ export class CoreExternalContent {
     }
     logger.debug(`Using ${maskSecrets(address)} for ${maskSecrets(url)}`);
     // What follows a link finds its own way to files of the site, without the token.
-    return isLocal ? address : isLink ? undefined : address + EMBEDDED;
+    return isLocal ? address : isLink ? undefined : address + EMBEDDED_MARK;
   }
 
   private async askPool(attribute: AddressAttribute, url: string, site: CoreSite): Promise<string> {

@@ -3,12 +3,19 @@ import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
 import { CoreIframeUtils, CoreSites } from '@/singletons/companions';
 import { concatenatePaths } from '@/singletons/paths';
 
+/**
+ * Holds the address that the text gives. The one that takes its place can hold a token or a key: whoever copies the
+ * frame into a text of his own must not pass these on.
+ */
+const ORIGINAL_ADDRESS = 'data-original-src';
+
 /** Gives a frame its final address: signed in for the current site, and with the site's own player for videos. */
 export async function treatFrame(frame: HTMLIFrameElement, site: CoreSite | undefined): Promise<void> {
   // With its scheme: texts often leave it out.
   const address = frame.src;
   const currentSite = CoreSites.instance.getCurrentSite();
   if (currentSite?.containsUrl(address)) {
+    frame.setAttribute(ORIGINAL_ADDRESS, address);
     // Held back until then: the page would load twice, first with a sign-in form.
     frame.removeAttribute('src');
     frame.setAttribute('src', await currentSite.getAutoLoginUrl(address, false));
@@ -30,6 +37,7 @@ function useSitePlayer(frame: HTMLIFrameElement, address: string, site: CoreSite
   const height = frame.getAttribute('height') || width;
   const player = concatenatePaths(site.getURL(), `/media/player/vimeo/wsplayer.php?video=${video}`);
   const size = site.isVersionGreaterEqualThan('3.7') ? '' : `&width=${width}&height=${height}`;
+  frame.setAttribute(ORIGINAL_ADDRESS, address);
   frame.setAttribute('src', `${player}&token=${site.getToken()}${size}`);
   frame.setAttribute('width', width);
   frame.setAttribute('height', height);

@@ -68,5 +68,7 @@ export class CoreSitesStore {
     this.storedCurrent = undefined;
     await this.ready;
     await this.appDB.deleteRecords(CURRENT_SITE_TABLE_NAME, { id: 1 });
+    // A sign-in that was still being written down has set it again meanwhile.
+    this.storedCurrent = undefined;
   }
 }

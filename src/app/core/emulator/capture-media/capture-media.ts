@@ -121,7 +121,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private async setUpDeviceRecording(): Promise<void> {
     this.fileExtension = CoreApp.instance.isIOS() ? 'wav' : 'aac';
     this.filePath = await freeCapturePath(this.kind(), this.fileExtension);
-    this.fileEntry = (await CoreFile.instance.createFile(this.filePath)) as DeviceFileEntry;
+    this.fileEntry = await CoreFile.instance.createFile(this.filePath);
     this.mediaFile = Media.instance.create(this.fileEntry.toURL());
   }
 

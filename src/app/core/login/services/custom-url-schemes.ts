@@ -88,6 +88,15 @@ export class CoreCustomURLSchemesProvider {
 
 export class CoreCustomURLSchemes extends makeSingleton(CoreCustomURLSchemesProvider) {}
 
+/** Does what an address of the client's own scheme says, and tells the user when that fails. */
+export async function openCustomURL(url: string): Promise<void> {
+  try {
+    await CoreCustomURLSchemes.instance.handleCustomURL(url);
+  } catch (error) {
+    CoreCustomURLSchemes.instance.treatHandleCustomURLError(error);
+  }
+}
+
 /** The site writes its answer in base64, since a signature and tokens are no address. */
 function decodeAnswer(encoded: string): string {
   try {

@@ -1,4 +1,4 @@
-import { CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 
@@ -34,11 +34,12 @@ async function treat(url: string): Promise<void> {
     return;
   }
   running.add(url);
-  const { CoreCustomURLSchemes } = await import('./custom-url-schemes');
   try {
-    await CoreCustomURLSchemes.instance.handleCustomURL(url);
+    const { openCustomURL } = await import('./custom-url-schemes');
+    await openCustomURL(url);
   } catch (error) {
-    CoreCustomURLSchemes.instance.treatHandleCustomURLError(error);
+    // That code could not be fetched. The user may try the same address again.
+    void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
   } finally {
     running.delete(url);
   }

@@ -1,6 +1,6 @@
 import { CoreDomUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
-import { CoreCustomURLSchemes } from './custom-url-schemes';
+import { CoreCustomURLSchemes, openCustomURL } from './custom-url-schemes';
 import { CoreLoginHelperProvider } from './helper';
 
 /** Says where the code is found, then goes on to scan it. */
@@ -32,15 +32,6 @@ export async function scanSignInCode(): Promise<void> {
       ? translate('core.errorurlschemeinvalidscheme', { $a: text })
       : translate('core.login.errorqrnoscheme');
   void CoreDomUtils.instance.showErrorModal(message);
-}
-
-/** Does what an address of the client's own scheme says, and tells the user when that fails. */
-export async function openCustomURL(url: string): Promise<void> {
-  try {
-    await CoreCustomURLSchemes.instance.handleCustomURL(url);
-  } catch (error) {
-    CoreCustomURLSchemes.instance.treatHandleCustomURLError(error);
-  }
 }
 
 function translate(key: string, params?: Record<string, unknown>): string {

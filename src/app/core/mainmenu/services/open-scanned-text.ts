@@ -1,5 +1,5 @@
 import { CoreContentLinksHelper } from '@/core/content-links/services/helper';
-import { CoreCustomURLSchemes } from '@/core/login/services/custom-url-schemes';
+import { CoreCustomURLSchemes, openCustomURL } from '@/core/login/services/custom-url-schemes';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 
@@ -8,11 +8,7 @@ const address = /^[^:]{2,}:\/\/[^ ]+$/i;
 /** Does what a QR code says: opens its address, inside the app where that is possible, or shows its text. */
 export async function openScannedText(text: string): Promise<void> {
   if (CoreCustomURLSchemes.instance.isCustomURL(text)) {
-    try {
-      await CoreCustomURLSchemes.instance.handleCustomURL(text);
-    } catch (error) {
-      CoreCustomURLSchemes.instance.treatHandleCustomURLError(error);
-    }
+    await openCustomURL(text);
   } else if (address.test(text)) {
     if (!(await CoreContentLinksHelper.instance.handleLink(text, undefined, true, true))) {
       await CoreSites.instance.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(text);

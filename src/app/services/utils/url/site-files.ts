@@ -1,6 +1,12 @@
 import { addEndingSlash, concatenatePaths } from '@/singletons/paths';
 import { addParamsToUrl } from './params';
 
+/**
+ * Stands behind the address of a site file that a page or a player loads: it must not disturb a download of the same
+ * address.
+ */
+export const EMBEDDED_MARK = '#tavlinmobile-embedded';
+
 /** Whether the address carries a token already; "wstoken" and the like count too. */
 const hasToken = /token=/;
 

@@ -260,7 +260,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
-      const data = await this.buildRequest();
+      const data = this.buildRequest();
       await this.treatReply(await this.ask<SignupReply>('auth_email_signup_user', data), data.email);
     } catch (error) {
       const message = Translate.instance.instant('core.login.usernotaddederror');
@@ -286,7 +286,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
   }
 
-  private async buildRequest(): Promise<Record<string, unknown> & { email: string }> {
+  private buildRequest(): Record<string, unknown> & { email: string } {
     const values: Record<string, unknown> = this.signupForm.getRawValue();
     const textOf = (name: string): string => String(values[name] ?? '');
     const clean = (name: string): string | undefined =>
@@ -304,19 +304,19 @@ export class CoreLoginEmailSignupPage implements OnInit {
       email: textOf('email').trim(),
       city: clean('city'),
       country: textOf('country'),
-      redirect: await this.prepareWayBack(),
+      redirect: this.prepareWayBack(),
       recaptcharesponse: this.captcha().recaptcharesponse || undefined,
       customprofilefields: customFields.length ? customFields : undefined,
     };
   }
 
   /** The link in the site's e-mail leads back into the app, signed in. */
-  private async prepareWayBack(): Promise<string | undefined> {
+  private prepareWayBack(): string | undefined {
     const launchUrl = this.siteConfig()?.launchurl;
     if (!launchUrl) {
       return undefined;
     }
-    const service = await CoreSites.instance.determineService(this.siteUrl());
+    const service = CoreSites.instance.determineService(this.siteUrl());
     return this.loginHelper.prepareForSSOLogin(this.siteUrl(), service, launchUrl);
   }
 

@@ -29,8 +29,8 @@ import { CoreConstants } from '@/singletons/constants';
 import { ModalController, Translate } from '@/singletons/platform';
 import { CoreUrl } from '@/singletons/url';
 import { CoreLoginHelperProvider, CoreLoginSiteInfo } from '@/core/login/services/helper';
-import { openCustomURL, showQRInstructions } from '@/core/login/services/qr-code';
-import { CoreCustomURLSchemes } from '@/core/login/services/custom-url-schemes';
+import { showQRInstructions } from '@/core/login/services/qr-code';
+import { CoreCustomURLSchemes, openCustomURL } from '@/core/login/services/custom-url-schemes';
 import { showCannotConnect } from './cannot-connect';
 import { CoreLoginSiteInfoExtended, SiteDisplay, extendSiteInfo, getSiteDisplay } from './site-info';
 
