@@ -1,5 +1,5 @@
 import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
-import { CoreFilepool, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { CoreFilepool, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 
 /** What the files of a text belong to. */
 export interface CoreEditedFiles {
@@ -20,6 +20,9 @@ const STYLED = 'data-styled';
 
 /** Elements that say something without any words. */
 const WORDLESS = 'img, video, audio, iframe, svg, math, hr, ul, ol, table, input';
+
+const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul';
+const MANY_PARAGRAPHS = 100;
 
 /** Nothing loads or runs in here. */
 const inertDocument = document.implementation.createHTMLDocument();
@@ -44,6 +47,49 @@ export function editableContent(html: string): DocumentFragment {
   const content = cleanHtmlToFragment(body.innerHTML);
   content.querySelectorAll('img, video, audio, source, track').forEach(setFilesAside);
   return content;
+}
+
+/** Something copied from anywhere, ready for the browser's editing. Tells also whether pictures stayed behind. */
+export function pastedContent(data: DataTransfer): { html: string; isWithoutPictures: boolean } | undefined {
+  const html = data.getData('text/html') || linesAsParagraphs(data.getData('text/plain'));
+  if (!html) {
+    return undefined;
+  }
+  const holder = document.createElement('div');
+  holder.append(editableContent(html));
+  // Sizes and colours of the page that the text was copied from. On this one's site they may be unreadable.
+  holder.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
+  // Text processors leave their pictures on this device, out of reach for everybody.
+  const unreachable = holder.querySelectorAll('img:not([src])');
+  unreachable.forEach((picture) => picture.remove());
+  // The browser would make empty paragraphs of the line breaks between the others.
+  for (const node of [...holder.childNodes]) {
+    if (
+      node instanceof Text &&
+      /^[ \t\r\n]*$/.test(node.data) &&
+      (isBlock(node.previousSibling) || isBlock(node.nextSibling))
+    ) {
+      node.remove();
+    }
+  }
+  // It places them one by one, each more slowly than the one before: a long report would take minutes.
+  const isLong = holder.childNodes.length > MANY_PARAGRAPHS;
+  return {
+    html: isLong ? `<div>${holder.innerHTML}</div>` : holder.innerHTML,
+    isWithoutPictures: !!unreachable.length,
+  };
+}
+
+/** The browser does the same by itself, but not with a long text. */
+function linesAsParagraphs(text: string): string {
+  const lines = text.split(/\r?\n/);
+  return lines.length > MANY_PARAGRAPHS
+    ? lines.map((line) => `<p>${CoreTextUtils.instance.escapeHTML(line) || '<br>'}</p>`).join('')
+    : '';
+}
+
+function isBlock(node: Node | null): boolean {
+  return node instanceof Element && node.matches(BLOCKS);
 }
 
 /** Gives the files of the site in the area addresses that work here, as soon as these are found. */

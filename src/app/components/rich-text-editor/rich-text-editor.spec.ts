@@ -225,6 +225,15 @@ describe('Rich text editor', () => {
     expect(area().textContent).toContain('safe');
   });
 
+  it('takes over paragraphs of a text processor as they are, without the pictures that only this device has', async () => {
+    const { control } = await open();
+    area().focus();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', '<p class=a>a</p>\r\n\r\n<p><img src="file:///C:/a.jpg">b</p>\r\n');
+    area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    expect(control.value).toBe('<p class="a">a</p><p>b</p>');
+  });
+
   it('leaves a frame the rights that its author gave it', async () => {
     const { control } = await open('<iframe src="https://video.example/1" allow="camera"></iframe><p>a</p>');
     expect(area().querySelector('iframe')?.getAttribute('sandbox')).toBeTruthy();

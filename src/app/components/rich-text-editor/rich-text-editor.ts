@@ -24,8 +24,8 @@ import { CoreEditorCaret, CoreEditorCommand } from './commands';
 import {
   CoreEditedFiles,
   dropFrozenStyles,
-  editableContent,
   fillArea,
+  pastedContent,
   showFiles,
   textOfArea,
   withoutTokens,
@@ -186,18 +186,18 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   }
 
   protected paste(event: ClipboardEvent): void {
-    const html = event.clipboardData?.getData('text/html');
-    if (!html) {
+    const content = event.clipboardData && pastedContent(event.clipboardData);
+    if (!content) {
       this.refuseFiles(event, event.clipboardData);
       return;
     }
     event.preventDefault();
-    const holder = document.createElement('div');
-    const content = editableContent(html);
-    // Sizes and colours of the page that the text was copied from. On this one's site they may be unreadable.
-    content.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
-    holder.append(content);
-    this.caret?.insert('insertHTML', holder.innerHTML);
+    if (content.html) {
+      this.caret?.insert('insertHTML', content.html);
+    }
+    if (content.isWithoutPictures) {
+      void CoreDomUtils.instance.showToast('core.editor.nofiles', true);
+    }
     showFiles(this.editor()!.nativeElement, this.files());
   }
 
