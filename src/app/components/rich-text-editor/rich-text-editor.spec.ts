@@ -334,6 +334,15 @@ describe('Rich text editor', () => {
       expect(control.value).toBe('');
     });
 
+    it('ends with its form, also when the screen emptied the field before', async () => {
+      const { control } = await open('', { autoSave: true });
+      await type('Forty');
+      control.setValue('');
+      CoreEvents.trigger(CoreEvents.FORM_ACTION, { action: 'submit', form: find('form'), online: true });
+      await settled();
+      expect([control.value, info()]).toEqual(['', '']);
+    });
+
     it('never puts a draft over a newer text, nor drops it', async () => {
       await open('<p>first</p>', { autoSave: true });
       select(area().firstChild!);
