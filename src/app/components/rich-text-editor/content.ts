@@ -1,4 +1,11 @@
 import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
+import {
+  ORIGINAL,
+  copyAttribute,
+  keepTokensOutOfClipboard,
+  restoreAddresses,
+  withoutTokens,
+} from '@/services/utils/dom/plain-addresses';
 import { CoreFilepool, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 
 /** What the files of a text belong to. */
@@ -8,7 +15,6 @@ export interface CoreEditedFiles {
   componentId?: string | number;
 }
 
-const ORIGINAL = 'data-original-';
 const SHOWN_ATTRIBUTES = ['src', 'poster'] as const;
 
 /** Cleaning narrows down what a frame may do here. Other readers get the frame as its author made it. */
@@ -94,6 +100,7 @@ function isBlock(node: Node | null): boolean {
 
 /** Gives the files of the site in the area addresses that work here, as soon as these are found. */
 export function showFiles(area: HTMLElement, files: CoreEditedFiles): void {
+  keepTokensOutOfClipboard();
   for (const attribute of SHOWN_ATTRIBUTES) {
     for (const element of area.querySelectorAll(`[${ORIGINAL}${attribute}][${attribute}='']`)) {
       void showFile(element, attribute, files);
@@ -142,37 +149,6 @@ export function textOfArea(area: HTMLElement): string {
   return withoutTokens(copy.innerHTML);
 }
 
-/**
- * The text with the plain addresses of site files. A token in a text that is sent would let every reader act as its
- * author.
- */
-export function withoutTokens(html: string): string {
-  return html
-    .replace(/\/tokenpluginfile\.php\/[^/\s"'<>]+\//g, '/pluginfile.php/')
-    .replace(
-      /(\/pluginfile\.php[^?\s"'<>]*)\?((?:(?!&quot;)[^#\s"'<>)])*)/g,
-      (address, file: string, query: string) => {
-        const parameters = query.split(/&amp;|&/);
-        const plain = parameters.filter((parameter) => !/^(token|offline)=/.test(parameter));
-        if (plain.length === parameters.length) {
-          return address;
-        }
-        return plain.length ? `${file}?${plain.join(query.includes('&amp;') ? '&amp;' : '&')}` : file;
-      },
-    )
-    .replaceAll('#tavlinmobile-embedded', '');
-}
-
-/** Other parts of the client mark replaced addresses in the same way: texts are copied from there. */
-function restoreAddresses(container: HTMLElement): void {
-  for (const attribute of [...SHOWN_ATTRIBUTES, 'href']) {
-    for (const element of container.querySelectorAll(`[${ORIGINAL}${attribute}]`)) {
-      copyAttribute(element, ORIGINAL + attribute, attribute);
-      element.removeAttribute(ORIGINAL + attribute);
-    }
-  }
-}
-
 /** A site refuses its files without a token. So nothing asks for them by their plain addresses. */
 function setFilesAside(element: Element): void {
   for (const attribute of SHOWN_ATTRIBUTES) {
@@ -195,15 +171,6 @@ async function showFile(
   element.setAttribute(attribute, (found && (await CoreUtils.instance.ignoreErrors(found))) || url);
   if (element.localName === 'source') {
     element.closest<HTMLMediaElement>('video, audio')?.load();
-  }
-}
-
-function copyAttribute(element: Element, from: string, to: string): void {
-  const value = element.getAttribute(from);
-  if (value === null) {
-    element.removeAttribute(to);
-  } else {
-    element.setAttribute(to, value);
   }
 }
 

@@ -278,6 +278,16 @@ describe('Rich text editor', () => {
       expect(control.value).not.toContain(token);
     });
 
+    it('gives no token away when its text is cut out', async () => {
+      const text = `<p>a <img src="${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/harbour.jpg"></p>`;
+      const { control } = await open(text);
+      await eventually(() => expect(area().querySelector('img')?.getAttribute('src')).toContain('offline=1'));
+      select(area());
+      const clipboardData = new DataTransfer();
+      area().dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true, cancelable: true }));
+      expect([clipboardData.getData('text/html'), control.value]).toEqual([text, '']);
+    });
+
     it('shows what is copied from other texts of the app, by its plain address', async () => {
       const file = `${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/harbour.jpg`;
       const { control } = await open('<p>a</p>');

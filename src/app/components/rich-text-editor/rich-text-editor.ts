@@ -18,18 +18,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLongPressDirective } from '@/directives/long-press';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
+import { withoutTokens } from '@/services/utils/dom/plain-addresses';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreEditorCaret, CoreEditorCommand } from './commands';
-import {
-  CoreEditedFiles,
-  dropFrozenStyles,
-  fillArea,
-  pastedContent,
-  showFiles,
-  textOfArea,
-  withoutTokens,
-} from './content';
+import { CoreEditedFiles, dropFrozenStyles, fillArea, pastedContent, showFiles, textOfArea } from './content';
 import { CoreTextDraft } from './drafts';
 import { CoreRichTextToolbarComponent } from './toolbar';
 
