@@ -187,6 +187,9 @@ export class CoreTextDraft {
     work = work.then(async () => {
       try {
         await job(await (this.db ??= siteDb(this.siteId)));
+        if (this.message() === 'core.editor.draftnotkept') {
+          this.message.set(this.other() === undefined ? '' : 'core.editor.draftoffered');
+        }
       } catch (error) {
         this.db = undefined;
         this.logger.error('The draft cannot be kept.', error);

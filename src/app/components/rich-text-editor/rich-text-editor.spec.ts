@@ -336,6 +336,19 @@ describe('Rich text editor', () => {
       await eventually(() => expect(control.value).toBe('<p>Forty</p>'));
     });
 
+    it('says that it cannot be kept, only as long as that is so', async () => {
+      const db = CoreSites.instance.getCurrentSite()!.getDb();
+      await open('', { autoSave: true });
+      await type('Forty');
+      await eventually(async () => expect(await db.getAllRecords('editor_drafts')).toHaveLength(1));
+      await db.execute('ALTER TABLE editor_drafts RENAME TO away');
+      await type(' lugworms');
+      await eventually(() => expect(info()).toContain("can't be kept"));
+      await db.execute('ALTER TABLE away RENAME TO editor_drafts');
+      await type(' and a tern');
+      await eventually(() => expect(info()).toBe(''));
+    });
+
     it('belongs to one item only', async () => {
       await open('', { autoSave: true });
       await type('Forty');
