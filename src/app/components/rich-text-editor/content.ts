@@ -63,8 +63,7 @@ export function pastedContent(data: DataTransfer): { html: string; isWithoutPict
   }
   const holder = document.createElement('div');
   holder.append(editableContent(html));
-  // Sizes and colours of the page that the text was copied from. On this one's site they may be unreadable.
-  holder.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
+  holder.querySelectorAll<HTMLElement>('[style]').forEach(dropForeignStyle);
   // Text processors leave their pictures on this device, out of reach for everybody.
   const unreachable = holder.querySelectorAll('img:not([src])');
   unreachable.forEach((picture) => picture.remove());
@@ -84,6 +83,29 @@ export function pastedContent(data: DataTransfer): { html: string; isWithoutPict
     html: isLong ? `<div>${holder.innerHTML}</div>` : holder.innerHTML,
     isWithoutPictures: !!unreachable.length,
   };
+}
+
+/** Sizes and colours of the page that the text was copied from may be unreadable here. Bold and slanted words stay. */
+function dropForeignStyle(element: HTMLElement): void {
+  const { fontStyle, fontWeight } = element.style;
+  element.removeAttribute('style');
+  if (element.matches('b, strong') && /^(normal|400)$/.test(fontWeight)) {
+    // Some text processors put a whole document into one.
+    element.replaceWith(...element.childNodes);
+  } else if (element.localName === 'span') {
+    if (/^(bold|[6-9]00)$/.test(fontWeight)) {
+      wrapContent(element, 'strong');
+    }
+    if (fontStyle === 'italic') {
+      wrapContent(element, 'em');
+    }
+  }
+}
+
+function wrapContent(element: HTMLElement, name: string): void {
+  const wrapper = document.createElement(name);
+  wrapper.append(...element.childNodes);
+  element.append(wrapper);
 }
 
 /** The browser does the same by itself, but not with a long text. */

@@ -225,13 +225,25 @@ describe('Rich text editor', () => {
     expect(area().textContent).toContain('safe');
   });
 
-  it('takes over paragraphs of a text processor as they are, without the pictures that only this device has', async () => {
+  it.each([
+    {
+      name: 'paragraphs, without the pictures that only this device has',
+      copied: '<p class=a>a</p>\r\n\r\n<p><img src="file:///C:/a.jpg">b</p>\r\n',
+      pasted: '<p class="a">a</p><p>b</p>',
+    },
+    {
+      name: 'bold and slanted words, and no others',
+      copied:
+        '<b style="font-weight:normal"><p><span style="font-weight:400">a</span> <span style="font-weight:700">b</span> <span style="font-style:italic">c</span></p></b>',
+      pasted: '<p>a <strong>b</strong> <em>c</em></p>',
+    },
+  ])('takes over from a text processor $name', async ({ copied, pasted }) => {
     const { control } = await open();
     area().focus();
     const clipboardData = new DataTransfer();
-    clipboardData.setData('text/html', '<p class=a>a</p>\r\n\r\n<p><img src="file:///C:/a.jpg">b</p>\r\n');
+    clipboardData.setData('text/html', copied);
     area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-    expect(control.value).toBe('<p class="a">a</p><p>b</p>');
+    expect(control.value).toBe(pasted);
   });
 
   it('leaves a frame the rights that its author gave it', async () => {
