@@ -41,6 +41,7 @@ Whoever knows what it is made of may keep it.</p>
 }</code></pre>
 <blockquote>The sea, once it casts its spell, holds one in its net of wonder forever.</blockquote>
 <p><span lang="en" class="multilang">Good night</span><span lang="de" class="multilang">Gute Nacht</span><span lang="es" class="multilang">Buenas noches</span></p>
+<p><span data-toggle="tooltip" data-html="true" title="The water rises &lt;b&gt;least&lt;/b&gt; then.">Neap tides</span> come twice a month.</p>
 <p dir="rtl" lang="ar">البحر هادئ هذا المساء.</p>
 <p>Written as text: &lt;img src=x onerror="alert(1)"&gt; and &amp;lt;b&amp;gt;.</p>`;
 

@@ -360,6 +360,9 @@ describe('CoreFilepool', () => {
     expect(urls.map((url) => CoreUrlUtils.instance.isLocalFileUrl(url))).toEqual([true, true, false]);
     expect((await fetch(urls[1])).headers.get('content-type')).toBe('image/png');
     expect(await CoreFile.instance.readFile(await pool().getFilePathByUrl(siteId, sheet))).toBe(treated);
+
+    const missing = `url(${picture}2)`;
+    expect(await pool().treatCSSCode(siteId, sheet, `a { src: url(${picture}), ${missing} }`)).toContain(missing);
   });
 });
 

@@ -8,6 +8,7 @@ const ALIASES: Readonly<Record<string, string>> = {
   'arrow-dropleft': 'caret-back',
   'arrow-dropright': 'caret-forward',
   'arrow-dropup': 'caret-up',
+  chatboxes: 'chatbubbles',
   'fa-calendar-times-o': 'far-calendar-times',
   'fa-circle-o': 'far-circle',
   'fa-close': 'fa-times',
@@ -16,7 +17,13 @@ const ALIASES: Readonly<Record<string, string>> = {
   'fa-remove': 'fa-times',
   'fa-sign-in': 'fa-sign-in-alt',
   'fa-sign-out': 'fa-sign-out-alt',
+  more: 'ellipsis-vertical',
+  paper: 'newspaper',
   photos: 'images',
+  'qr-scanner': 'qr-code',
+  stats: 'stats-chart',
+  swap: 'swap-horizontal',
+  undo: 'arrow-undo',
 };
 
 /** The file of an icon of the libraries "fa-", "fas-", "far-" and "fab-"; nothing for any other name. */

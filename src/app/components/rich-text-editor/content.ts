@@ -1,6 +1,12 @@
 import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
-import { EMBEDDED_MARK } from '@/services/utils/url/site-files';
-import { CoreFilepool, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import {
+  ORIGINAL,
+  copyAttribute,
+  keepTokensOutOfClipboard,
+  restoreAddresses,
+  withoutTokens,
+} from '@/services/utils/dom/plain-addresses';
+import { CoreFilepool, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 
 /** What the files of a text belong to. */
 export interface CoreEditedFiles {
@@ -9,7 +15,6 @@ export interface CoreEditedFiles {
   componentId?: string | number;
 }
 
-const ORIGINAL = 'data-original-';
 const SHOWN_ATTRIBUTES = ['src', 'poster'] as const;
 
 /** Cleaning narrows down what a frame may do here. Other readers get the frame as its author made it. */
@@ -21,6 +26,9 @@ const STYLED = 'data-styled';
 
 /** Elements that say something without any words. */
 const WORDLESS = 'img, video, audio, iframe, svg, math, hr, ul, ol, table, input';
+
+const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul';
+const MANY_PARAGRAPHS = 100;
 
 /** Nothing loads or runs in here. */
 const inertDocument = document.implementation.createHTMLDocument();
@@ -47,8 +55,74 @@ export function editableContent(html: string): DocumentFragment {
   return content;
 }
 
+/** Something copied from anywhere, ready for the browser's editing. Tells also whether pictures stayed behind. */
+export function pastedContent(data: DataTransfer): { html: string; isWithoutPictures: boolean } | undefined {
+  const html = data.getData('text/html') || linesAsParagraphs(data.getData('text/plain'));
+  if (!html) {
+    return undefined;
+  }
+  const holder = document.createElement('div');
+  holder.append(editableContent(html));
+  holder.querySelectorAll<HTMLElement>('[style]').forEach(dropForeignStyle);
+  // Text processors leave their pictures on this device, out of reach for everybody.
+  const unreachable = holder.querySelectorAll('img:not([src])');
+  unreachable.forEach((picture) => picture.remove());
+  // The browser would make empty paragraphs of the line breaks between the others.
+  for (const node of [...holder.childNodes]) {
+    if (
+      node instanceof Text &&
+      /^[ \t\r\n]*$/.test(node.data) &&
+      (isBlock(node.previousSibling) || isBlock(node.nextSibling))
+    ) {
+      node.remove();
+    }
+  }
+  // It places them one by one, each more slowly than the one before: a long report would take minutes.
+  const isLong = holder.childNodes.length > MANY_PARAGRAPHS;
+  return {
+    html: isLong ? `<div>${holder.innerHTML}</div>` : holder.innerHTML,
+    isWithoutPictures: !!unreachable.length,
+  };
+}
+
+/** Sizes and colours of the page that the text was copied from may be unreadable here. Bold and slanted words stay. */
+function dropForeignStyle(element: HTMLElement): void {
+  const { fontStyle, fontWeight } = element.style;
+  element.removeAttribute('style');
+  if (element.matches('b, strong') && /^(normal|400)$/.test(fontWeight)) {
+    // Some text processors put a whole document into one.
+    element.replaceWith(...element.childNodes);
+  } else if (element.localName === 'span') {
+    if (/^(bold|[6-9]00)$/.test(fontWeight)) {
+      wrapContent(element, 'strong');
+    }
+    if (fontStyle === 'italic') {
+      wrapContent(element, 'em');
+    }
+  }
+}
+
+function wrapContent(element: HTMLElement, name: string): void {
+  const wrapper = document.createElement(name);
+  wrapper.append(...element.childNodes);
+  element.append(wrapper);
+}
+
+/** The browser does the same by itself, but not with a long text. */
+function linesAsParagraphs(text: string): string {
+  const lines = text.split(/\r?\n/);
+  return lines.length > MANY_PARAGRAPHS
+    ? lines.map((line) => `<p>${CoreTextUtils.instance.escapeHTML(line) || '<br>'}</p>`).join('')
+    : '';
+}
+
+function isBlock(node: Node | null): boolean {
+  return node instanceof Element && node.matches(BLOCKS);
+}
+
 /** Gives the files of the site in the area addresses that work here, as soon as these are found. */
 export function showFiles(area: HTMLElement, files: CoreEditedFiles): void {
+  keepTokensOutOfClipboard();
   for (const attribute of SHOWN_ATTRIBUTES) {
     for (const element of area.querySelectorAll(`[${ORIGINAL}${attribute}][${attribute}='']`)) {
       void showFile(element, attribute, files);
@@ -97,37 +171,6 @@ export function textOfArea(area: HTMLElement): string {
   return withoutTokens(copy.innerHTML);
 }
 
-/**
- * The text with the plain addresses of site files. A token in a text that is sent would let every reader act as its
- * author.
- */
-export function withoutTokens(html: string): string {
-  return html
-    .replace(/\/tokenpluginfile\.php\/[^/\s"'<>]+\//g, '/pluginfile.php/')
-    .replace(
-      /(\/pluginfile\.php[^?\s"'<>]*)\?((?:(?!&quot;)[^#\s"'<>)])*)/g,
-      (address, file: string, query: string) => {
-        const parameters = query.split(/&amp;|&/);
-        const plain = parameters.filter((parameter) => !/^(token|offline)=/.test(parameter));
-        if (plain.length === parameters.length) {
-          return address;
-        }
-        return plain.length ? `${file}?${plain.join(query.includes('&amp;') ? '&amp;' : '&')}` : file;
-      },
-    )
-    .replaceAll(EMBEDDED_MARK, '');
-}
-
-/** Other parts of the client mark replaced addresses in the same way: texts are copied from there. */
-function restoreAddresses(container: HTMLElement): void {
-  for (const attribute of [...SHOWN_ATTRIBUTES, 'href']) {
-    for (const element of container.querySelectorAll(`[${ORIGINAL}${attribute}]`)) {
-      copyAttribute(element, ORIGINAL + attribute, attribute);
-      element.removeAttribute(ORIGINAL + attribute);
-    }
-  }
-}
-
 /** A site refuses its files without a token. So nothing asks for them by their plain addresses. */
 function setFilesAside(element: Element): void {
   for (const attribute of SHOWN_ATTRIBUTES) {
@@ -150,15 +193,6 @@ async function showFile(
   element.setAttribute(attribute, (found && (await CoreUtils.instance.ignoreErrors(found))) || url);
   if (element.localName === 'source') {
     element.closest<HTMLMediaElement>('video, audio')?.load();
-  }
-}
-
-function copyAttribute(element: Element, from: string, to: string): void {
-  const value = element.getAttribute(from);
-  if (value === null) {
-    element.removeAttribute(to);
-  } else {
-    element.setAttribute(to, value);
   }
 }
 

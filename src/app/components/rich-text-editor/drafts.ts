@@ -65,6 +65,8 @@ export class CoreTextDraft {
 
   private id?: string;
   private original = '';
+  /** Only the newest search for a draft counts, and none that began before the form ended. */
+  private searches = 0;
   private timer?: ReturnType<typeof setTimeout>;
   private db?: Promise<SQLiteDB>;
   private readonly logger = CoreLogger.getInstance('CoreTextDraft');
@@ -121,6 +123,7 @@ export class CoreTextDraft {
   /** The text was sent, stored with its form, or given up. */
   end(): void {
     this.forgetTimer();
+    this.searches++;
     this.original = this.field.text();
     this.tell('');
     const { id } = this;
@@ -142,13 +145,14 @@ export class CoreTextDraft {
 
   private restore(): void {
     this.tell('');
+    const search = ++this.searches;
     const { id, original } = this;
     if (!id) {
       return;
     }
     this.then(async (db) => {
       const [row] = await db.getRecords<DraftRow>(TABLE, { id });
-      if (!row || id !== this.id || original !== this.original) {
+      if (!row || search !== this.searches) {
         return;
       }
       if (row.text === original) {
@@ -183,6 +187,9 @@ export class CoreTextDraft {
     work = work.then(async () => {
       try {
         await job(await (this.db ??= siteDb(this.siteId)));
+        if (this.message() === 'core.editor.draftnotkept') {
+          this.message.set(this.other() === undefined ? '' : 'core.editor.draftoffered');
+        }
       } catch (error) {
         this.db = undefined;
         this.logger.error('The draft cannot be kept.', error);

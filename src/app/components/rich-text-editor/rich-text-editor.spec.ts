@@ -227,6 +227,27 @@ describe('Rich text editor', () => {
     expect(area().textContent).toContain('safe');
   });
 
+  it.each([
+    {
+      name: 'paragraphs, without the pictures that only this device has',
+      copied: '<p class=a>a</p>\r\n\r\n<p><img src="file:///C:/a.jpg">b</p>\r\n',
+      pasted: '<p class="a">a</p><p>b</p>',
+    },
+    {
+      name: 'bold and slanted words, and no others',
+      copied:
+        '<b style="font-weight:normal"><p><span style="font-weight:400">a</span> <span style="font-weight:700">b</span> <span style="font-style:italic">c</span></p></b>',
+      pasted: '<p>a <strong>b</strong> <em>c</em></p>',
+    },
+  ])('takes over from a text processor $name', async ({ copied, pasted }) => {
+    const { control } = await open();
+    area().focus();
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', copied);
+    area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    expect(control.value).toBe(pasted);
+  });
+
   it('leaves a frame the rights that its author gave it', async () => {
     const { control } = await open('<iframe src="https://video.example/1" allow="camera"></iframe><p>a</p>');
     expect(area().querySelector('iframe')?.getAttribute('sandbox')).toBeTruthy();
@@ -269,6 +290,16 @@ describe('Rich text editor', () => {
       expect(control.value).toContain(`src="${file}"`);
       expect(control.value).toContain(`href="${demo.url}/pluginfile.php/1/a.pdf"`);
       expect(control.value).not.toContain(token);
+    });
+
+    it('gives no token away when its text is cut out', async () => {
+      const text = `<p>a <img src="${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/harbour.jpg"></p>`;
+      const { control } = await open(text);
+      await eventually(() => expect(area().querySelector('img')?.getAttribute('src')).toContain('offline=1'));
+      select(area());
+      const clipboardData = new DataTransfer();
+      area().dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true, cancelable: true }));
+      expect([clipboardData.getData('text/html'), control.value]).toEqual([text, '']);
     });
 
     it('shows what is copied from other texts of the app, by its plain address', async () => {
@@ -336,12 +367,34 @@ describe('Rich text editor', () => {
       await eventually(() => expect(control.value).toBe('<p>Forty</p>'));
     });
 
+    it('says that it cannot be kept, only as long as that is so', async () => {
+      const db = CoreSites.instance.getCurrentSite()!.getDb();
+      await open('', { autoSave: true });
+      await type('Forty');
+      await eventually(async () => expect(await db.getAllRecords('editor_drafts')).toHaveLength(1));
+      await db.execute('ALTER TABLE editor_drafts RENAME TO away');
+      await type(' lugworms');
+      await eventually(() => expect(info()).toContain("can't be kept"));
+      await db.execute('ALTER TABLE away RENAME TO editor_drafts');
+      await type(' and a tern');
+      await eventually(() => expect(info()).toBe(''));
+    });
+
     it('belongs to one item only', async () => {
       await open('', { autoSave: true });
       await type('Forty');
       const { control } = await closeAndOpen('', { reply: 2 });
       await settled();
       expect(control.value).toBe('');
+    });
+
+    it('ends with its form, also when the screen emptied the field before', async () => {
+      const { control } = await open('', { autoSave: true });
+      await type('Forty');
+      control.setValue('');
+      CoreEvents.trigger(CoreEvents.FORM_ACTION, { action: 'submit', form: find('form'), online: true });
+      await settled();
+      expect([control.value, info()]).toEqual(['', '']);
     });
 
     it('never puts a draft over a newer text, nor drops it', async () => {

@@ -18,18 +18,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLongPressDirective } from '@/directives/long-press';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
+import { withoutTokens } from '@/services/utils/dom/plain-addresses';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreEditorCaret, CoreEditorCommand } from './commands';
-import {
-  CoreEditedFiles,
-  dropFrozenStyles,
-  editableContent,
-  fillArea,
-  showFiles,
-  textOfArea,
-  withoutTokens,
-} from './content';
+import { CoreEditedFiles, dropFrozenStyles, fillArea, pastedContent, showFiles, textOfArea } from './content';
 import { CoreTextDraft } from './drafts';
 import { CoreRichTextToolbarComponent } from './toolbar';
 
@@ -186,18 +179,18 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   }
 
   protected paste(event: ClipboardEvent): void {
-    const html = event.clipboardData?.getData('text/html');
-    if (!html) {
+    const content = event.clipboardData && pastedContent(event.clipboardData);
+    if (!content) {
       this.refuseFiles(event, event.clipboardData);
       return;
     }
     event.preventDefault();
-    const holder = document.createElement('div');
-    const content = editableContent(html);
-    // Sizes and colours of the page that the text was copied from. On this one's site they may be unreadable.
-    content.querySelectorAll('[style]').forEach((element) => element.removeAttribute('style'));
-    holder.append(content);
-    this.caret?.insert('insertHTML', holder.innerHTML);
+    if (content.html) {
+      this.caret?.insert('insertHTML', content.html);
+    }
+    if (content.isWithoutPictures) {
+      void CoreDomUtils.instance.showToast('core.editor.nofiles', true);
+    }
     showFiles(this.editor()!.nativeElement, this.files());
   }
 

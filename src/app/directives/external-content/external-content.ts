@@ -128,6 +128,10 @@ export class CoreExternalContent {
     }
     const address = await this.askPool(attribute, url, site);
     const isLocal = isLocalFileUrl(address);
+    if (!isLocal) {
+      const loaded = import('@/services/utils/dom/plain-addresses').then((module) => module.keepTokensOutOfClipboard());
+      void CoreUtils.instance.ignoreErrors(loaded);
+    }
     if (!isLocal && attribute !== 'poster') {
       this.fetchOnUse();
     }

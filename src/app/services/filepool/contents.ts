@@ -53,10 +53,11 @@ export class FilepoolStyleSheets {
     revision?: number,
   ): Promise<string> {
     const filePath = await this.files.getFilePathByUrl(siteId, fileUrl);
+    const urls = CoreDomUtils.instance.extractUrlsFromCSS(cssCode);
     const localUrls = new Map<string, string>();
 
     await Promise.all(
-      CoreDomUtils.instance.extractUrlsFromCSS(cssCode).map(async (url) => {
+      urls.map(async (url) => {
         if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
           return;
         }
@@ -85,8 +86,8 @@ export class FilepoolStyleSheets {
       return cssCode;
     }
 
-    // In one pass and the longest first: one address can begin another.
-    const urls = [...localUrls.keys()].sort((first, second) => second.length - first.length);
+    // In one pass and the longest first: one address can begin another, also one that stays as it is.
+    urls.sort((first, second) => second.length - first.length);
     const treated = cssCode.replace(
       new RegExp(urls.map(escapeForRegex).join('|'), 'g'),
       (url) => localUrls.get(url) ?? url,
