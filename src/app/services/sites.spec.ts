@@ -137,6 +137,22 @@ describe('an account', () => {
     expect(sites().isCurrentSite(siteId)).toBe(true);
   });
 
+  it('stays the open one when a slow site answers for the account that was open before', async () => {
+    const before = await signIn();
+    await restartClient();
+    await demo.control({ faults: [{ kind: 'slow', delay: 700, path: '/local/mobile/check.php' }] });
+    const restoring = sites().restoreSession();
+    await vi.waitFor(() => expect(sites().getCurrentSiteId()).toBe(before));
+    const { token } = await demo.signIn('teacher');
+    const chosen = await sites().newSite(demo.url, token);
+    await restoring;
+    await happened(CoreEvents.LOGIN);
+    expect(sites().getCurrentSiteId()).toBe(chosen);
+    // The account of the next start.
+    await vi.waitFor(async () => expect(await sites().getStoredCurrentSiteId()).toBe(chosen));
+    expect(events.at(-1)).toMatchObject({ data: { siteId: chosen } });
+  });
+
   it('is open after its user has signed in again, also when it was left meanwhile', async () => {
     const siteId = await signIn();
     await sites().logout();

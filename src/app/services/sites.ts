@@ -190,7 +190,7 @@ export class CoreSitesProvider {
 
   // The session
 
-  /** False when the user must sign in again, or when the client is too old. */
+  /** False when the user must sign in again or has gone elsewhere meanwhile, or when the client is too old. */
   loadSite(siteId: string, pageName?: string, params?: Readonly<Record<string, unknown>>): Promise<boolean> {
     return this.session.loadSite(siteId, pageName, params);
   }

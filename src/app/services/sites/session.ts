@@ -33,6 +33,10 @@ export class CoreSitesSession {
     if (!(await this.acceptsThisClient(site, deadline))) {
       return false;
     }
+    if (this.stored.current !== site) {
+      // The user went into another account or signed out while this site was asked.
+      return false;
+    }
 
     this.inBackground(this.login(siteId));
     this.inBackground(CoreSites.instance.updateSiteInfo(siteId));
@@ -103,6 +107,11 @@ export class CoreSitesSession {
 
     try {
       const siteId = await this.store.currentSiteId();
+      await this.stored.get(siteId);
+      if (this.stored.current) {
+        // On a slow device somebody may sign in before the start has come this far.
+        return;
+      }
       this.logger.debug(`Restore session in site ${siteId}`);
       await this.loadSite(siteId);
     } catch (error) {

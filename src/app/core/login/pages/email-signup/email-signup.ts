@@ -45,6 +45,7 @@ import { CoreLoginSignupSettingsRecord, completeSignupForm, makeSignupForm } fro
 /** The field itself, not only the message below it. */
 const firstWrongField =
   'ion-item:has(+ core-input-errors .core-input-error, + .footnote + core-input-errors .core-input-error)';
+const focusable = 'input:not([type="hidden"]), textarea, [contenteditable="true"], ion-checkbox, ion-select';
 
 /** What the site answers to a new account. */
 interface SignupReply {
@@ -281,7 +282,11 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
     const content = this.content();
     const found = await CoreDomUtils.instance.scrollToElementBySelector(content, firstWrongField);
-    if (!found) {
+    if (found) {
+      // Who uses the keyboard or a screen reader goes on there.
+      const field = this.signupFormElement()?.nativeElement.querySelector(firstWrongField);
+      field?.querySelector<HTMLElement>(focusable)?.focus({ preventScroll: true });
+    } else {
       void CoreDomUtils.instance.showErrorModal('core.errorinvalidform', true);
     }
   }

@@ -27,7 +27,8 @@ export async function treatUserTokenError(
     case 'connecttoplexorapp':
       return showPlexorNoticeModal(message);
     default:
-      await CoreDomUtils.instance.showErrorModal(error);
+      // What has no words of its own comes from the databases: a browser's only know that they could not write.
+      await CoreDomUtils.instance.showErrorModalDefault(error, translate('core.login.accountnotstored'));
   }
 }
 
