@@ -61,6 +61,18 @@ describe('periodic jobs', () => {
     expect(runs).toEqual(['monthly']);
   });
 
+  it('run when the device wakes up, if their time came while it slept', async () => {
+    CoreCron.instance.register(job('hourly'));
+    await pass(0);
+    vi.setSystemTime(Date.now() + 120 * MINUTE);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await pass(0);
+    expect(runs).toEqual(['hourly', 'hourly']);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await pass(59);
+    expect(runs).toHaveLength(2);
+  });
+
   it('keep their interval over a restart, also when the clock had been ahead', async () => {
     CoreCron.instance.register(job('kept'));
     await pass(0);

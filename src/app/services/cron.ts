@@ -1,4 +1,6 @@
 import { Injectable } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { fromEvent } from 'rxjs';
 import { CoreError } from '@/classes/errors';
 import { CoreApp, CoreConfig } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -50,7 +52,7 @@ interface CronJob {
   /** Whether it runs by itself. */
   running: boolean;
   /** The next run. It is there from the moment that its time is being looked up, so that there is never a second one. */
-  next?: { timer?: ReturnType<typeof setTimeout> };
+  next?: { due?: number; timer?: ReturnType<typeof setTimeout> };
   /** Kept beside the stored one: where the table can't be written, the job must not run back to back. */
   lastRun?: number;
 }
@@ -75,6 +77,10 @@ export class CoreCronDelegate {
   protected readonly dbReady = ignoreErrors(CoreApp.instance.createTablesFromSchema(APP_SCHEMA));
 
   constructor() {
+    // Timers stand still while the device sleeps: what became due meanwhile would wait as long again.
+    fromEvent(document, 'visibilitychange')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => [...this.jobs.keys()].forEach((name) => this.setTimer(name)));
     Network.instance.onConnect().subscribe(() => UIZone.instance.run(() => this.startNetworkHandlers()));
 
     if (CoreAppProvider.isAutomated()) {
@@ -216,7 +222,19 @@ export class CoreCronDelegate {
     }
 
     this.logger.debug(`Scheduling next execution of handler '${name}' in '${time}' ms`);
-    next.timer = setTimeout(
+    next.due = Date.now() + time;
+    this.setTimer(name);
+  }
+
+  private setTimer(name: string): void {
+    const job = this.jobs.get(name);
+    if (!job?.next?.due) {
+      return;
+    }
+    clearTimeout(job.next.timer);
+    // The clock may have been set back since.
+    const time = Math.min(job.next.due - Date.now(), this.getHandlerInterval(name));
+    job.next.timer = setTimeout(
       () => {
         job.next = undefined;
         void ignoreErrors(this.checkAndExecuteHandler(name));

@@ -7,8 +7,8 @@ import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
 
 const STORE = 'CoreLocalNotificationsScheduled';
-/** Timers of a browser overflow after 24 days. */
-const LONGEST_TIMER = 24 * 3600 * 1000;
+/** Timers stand still while the device sleeps, so the clock is looked at every minute. */
+const LONGEST_TIMER = 60_000;
 
 /** A notification that waits for its time, in ms. */
 interface Waiting extends DeviceNotification {
@@ -112,6 +112,10 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
 
   private showDue(): void {
     const due = [...this.waiting.values()].filter(({ trigger }) => trigger.at <= Date.now());
+    if (!due.length) {
+      this.waitForNext();
+      return;
+    }
     this.change((waiting) => due.forEach(({ id }) => waiting.delete(id)));
     for (const notification of due) {
       this.show(notification).catch((error: unknown) => this.logger.error('Notification not shown', error));

@@ -126,6 +126,7 @@ describe('dialogs', () => {
     expect(await quick.dismiss()).toBe(true);
     await new Promise((resolve) => setTimeout(resolve, 60));
     expect(quick.isPresented).toBe(false);
+    expect(quick.loading.isConnected).toBe(false);
 
     const slow = await dom.showModalLoading('core.loading', true);
     await vi.waitUntil(() => slow.isPresented);

@@ -22,6 +22,10 @@ export class CoreDelayedLoadingElement {
   async dismiss(data?: unknown, role?: string): Promise<boolean> {
     const showing = this.isPresented && !this.isDismissed;
     this.isDismissed = true;
+    if (!this.isPresented) {
+      // It waits in the page, and only showing it would take it away.
+      this.loading.remove();
+    }
     return showing ? this.loading.dismiss(data, role) : true;
   }
 }

@@ -29,6 +29,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { ModalController, Translate } from '@/singletons/platform';
 import { CoreUrl } from '@/singletons/url';
 import { CoreLoginHelperProvider, CoreLoginSiteInfo } from '@/core/login/services/helper';
+import { CoreLoginSiteOnboardingComponent } from '@/core/login/components/site-onboarding/site-onboarding';
 import { showQRInstructions } from '@/core/login/services/qr-code';
 import { CoreCustomURLSchemes, openCustomURL } from '@/core/login/services/custom-url-schemes';
 import { showCannotConnect } from './cannot-connect';
@@ -65,6 +66,7 @@ const MIN_LENGTH = 3;
   ],
   templateUrl: './site.html',
   styleUrls: ['../../login.css', './site.css'],
+  host: { '(pointerdown)': 'touched = true', '(keydown)': 'touched = true', '(input)': 'touched = true' },
 })
 export class CoreLoginSitePage implements OnInit {
   private readonly loginHelper = inject(CoreLoginHelperProvider);
@@ -96,6 +98,9 @@ export class CoreLoginSitePage implements OnInit {
     siteUrl: new FormControl('', { nonNullable: true, validators: (control) => this.validateAddress(control) }),
   });
   protected readonly formStatus = toSignal(this.siteForm.statusChanges, { initialValue: this.siteForm.status });
+
+  /** Whether the user has done anything here. */
+  protected touched = false;
 
   protected readonly searchFunction = CoreUtils.instance.debounce((search: string) => this.findSites(search), 1000);
 
@@ -224,18 +229,20 @@ export class CoreLoginSitePage implements OnInit {
     this.searchFunction(url);
   }
 
-  protected showHelp(): void {
-    void this.openModal(
-      import('@/core/login/components/site-help/site-help').then((m) => m.CoreLoginSiteHelpComponent),
-      'core.login.help',
-    );
+  protected async showHelp(): Promise<void> {
+    const { CoreLoginSiteHelpComponent } = await import('@/core/login/components/site-help/site-help');
+    const modal = await createModal(CoreLoginSiteHelpComponent, 'core.login.help');
+    await modal.present();
   }
 
+  /** On a slow device the user may have begun meanwhile. The greeting would come over what is being typed. */
   protected async showOnboarding(): Promise<void> {
-    await this.openModal(
-      import('@/core/login/components/site-onboarding/site-onboarding').then((m) => m.CoreLoginSiteOnboardingComponent),
-      'core.login.onboardingwelcome',
-    );
+    const modal = await createModal(CoreLoginSiteOnboardingComponent, 'core.login.onboardingwelcome');
+    if (this.touched) {
+      modal.remove();
+    } else {
+      await modal.present();
+    }
   }
 
   protected showInstructionsAndScanQR(): void {
@@ -328,15 +335,14 @@ export class CoreLoginSitePage implements OnInit {
     const known = this.sites().some((site) => site.url === url);
     void showCannotConnect({ url, error, verifyAddress: !known, help: () => this.showHelp() });
   }
+}
 
-  private async openModal(component: Promise<new () => object>, title: string): Promise<void> {
-    const modal = await ModalController.instance.create({
-      component: await component,
-      cssClass: 'core-modal-fullscreen',
-      htmlAttributes: { 'aria-label': translate(title) },
-    });
-    await modal.present();
-  }
+function createModal(component: new () => object, title: string): Promise<HTMLIonModalElement> {
+  return ModalController.instance.create({
+    component,
+    cssClass: 'core-modal-fullscreen',
+    htmlAttributes: { 'aria-label': translate(title) },
+  });
 }
 
 /** The address that the field shows as an example. */
