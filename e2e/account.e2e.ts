@@ -12,7 +12,8 @@ test('a new pupil makes an account by e-mail', async ({ page, client, site }) =>
   await page.getByRole('spinbutton').fill('15.9');
   await page.getByRole('button', { name: 'Go on' }).click();
 
-  const field = (name: string) => page.locator(`page-core-login-email-signup input[name="${name}"]`);
+  // While a page scrolls, the screens framework shows a picture of the field in use over it.
+  const field = (name: string) => page.locator(`page-core-login-email-signup input[name="${name}"]:not(.cloned-input)`);
   const create = page.getByRole('button', { name: 'Create my new account' });
   await expect(field('username')).toBeVisible();
   await create.click();
