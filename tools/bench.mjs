@@ -16,7 +16,9 @@ const ng = (configuration) =>
       stdio: ['ignore', 'ignore', 'inherit'],
     },
   );
-for (const configuration of ['production', 'bench', 'empty']) {
+// The client as its users get it.
+if ((await run('node', [join(root, 'tools', 'build.mjs'), '--quiet'])) !== 0) process.exit(1);
+for (const configuration of ['bench', 'empty']) {
   if ((await ng(configuration)) !== 0) process.exit(1);
 }
 process.exitCode = await run('node', [join(root, 'tools', 'bench', 'run.ts'), ...process.argv.slice(2)]);
