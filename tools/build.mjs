@@ -36,8 +36,12 @@ if (!development) {
 function startDatabasesEarly() {
   const folder = join(root, 'dist', 'client');
   const page = readFileSync(join(folder, 'index.html'), 'utf8');
-  const [main] = /main-\w+\.js/.exec(page);
-  const [, worker] = /new Worker\(new URL\([`'"](worker-\w+\.js)/.exec(readFileSync(join(folder, main), 'utf8'));
+  const [main] = /main-[\w-]+\.js/.exec(page);
+  const [, worker] =
+    /new Worker\(new URL\([`'"](worker-[\w-]+\.js)/.exec(readFileSync(join(folder, main), 'utf8')) ?? [];
+  if (!worker) {
+    fail(`${main} starts no worker for the databases, so the start page can't start it early.`);
+  }
   const script = readFileSync(join(root, 'src', 'early-start.js'), 'utf8')
     .replace(/^\/\/.*\n/gm, '')
     .replace('DATABASES_WORKER', `'${worker}'`);
