@@ -191,6 +191,21 @@ describe('The demo site', () => {
     assert.ok((await mine(newcomer, '11')).some((course) => course.id === 9));
   });
 
+  it('knows an activity by its own number only where that is asked for', async () => {
+    const { call, token } = site();
+    const mine = await token();
+    const { cm } = await call(mine, 'core_course_get_course_module', { cmid: '206' });
+    const { modname, instance } = cm as { modname: string; instance: number };
+    const find = (number: number) =>
+      call(mine, 'core_course_get_course_module_by_instance', { module: modname, instance: String(number) });
+    assert.equal(((await find(instance)).cm as { id: number }).id, 206);
+    assert.equal((await find(206)).errorcode, 'invalidrecord');
+    assert.equal(
+      (await call(mine, 'core_course_get_course_module', { cmid: String(instance) })).errorcode,
+      'invalidcoursemodule',
+    );
+  });
+
   it('hides from students what only teachers may see', async () => {
     const { call, token } = site();
     const names = async (username: string) => {

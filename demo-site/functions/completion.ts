@@ -72,7 +72,7 @@ define(
         .map((activity) => ({
           cmid: activity.id,
           modname: activity.type,
-          instance: activity.id,
+          instance: activity.instance,
           ...completionOf(world, whose, activity),
         })),
       warnings: [],

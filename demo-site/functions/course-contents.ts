@@ -60,7 +60,7 @@ export function activityRecord(call: Call, activity: Activity, withContents = tr
     id: activity.id,
     ...(activity.type !== 'label' && { url: `${root}/mod/${activity.type}/view.php?id=${activity.id}` }),
     name: show(call, activity.name),
-    instance: activity.id,
+    instance: activity.instance,
     contextid: intro.contextId,
     ...(activity.intro && { description: show(call, activity.intro, intro) }),
     visible: Number(activity.visible),
@@ -155,7 +155,7 @@ define('core_course_get_course_module', { cmid: int }, ({ cmid }, call) => {
 });
 
 define('core_course_get_course_module_by_instance', { module: text, instance: int }, ({ module, instance }, call) => {
-  const activity = call.world.school.open(call.person, instance, module);
+  const activity = call.world.school.openInstance(call.person, module, instance);
   return { cm: moduleRecord(activity), warnings: [] };
 });
 
@@ -166,7 +166,7 @@ function moduleRecord(activity: Activity) {
     module: 1,
     name: activity.name,
     modname: activity.type,
-    instance: activity.id,
+    instance: activity.instance,
     section: activity.sectionId,
     sectionnum: activity.sectionId % 100,
     groupmode: activity.groupMode,

@@ -46,7 +46,7 @@ function eventRecord(call: Call, { activity, course, time }: Due) {
     eventcount: null,
     component: `mod_${activity.type}`,
     modulename: activity.type,
-    instance: activity.id,
+    instance: activity.instance,
     eventtype: 'due',
     timestart: time,
     timeduration: 0,

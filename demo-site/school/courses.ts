@@ -16,6 +16,11 @@ export interface SchoolFile {
 export interface Activity {
   /** Course id times 100 plus its place, so that adding one at the end moves no other. */
   readonly id: number;
+  /**
+   * Its number among the activities of its type: what its own functions take. Two types share numbers, and none is
+   * ever the `id` of an activity, so whoever takes the one for the other is refused.
+   */
+  readonly instance: number;
   readonly courseId: number;
   readonly sectionId: number;
   /** "page", "forum" ... */
@@ -86,7 +91,9 @@ export interface Course {
   readonly sections: Section[];
 }
 
-export interface ActivityPlan extends Partial<Omit<Activity, 'id' | 'courseId' | 'sectionId' | 'type' | 'name'>> {
+export interface ActivityPlan extends Partial<
+  Omit<Activity, 'id' | 'instance' | 'courseId' | 'sectionId' | 'type' | 'name'>
+> {
   readonly type: string;
   readonly name: string;
 }
@@ -109,6 +116,12 @@ export interface CoursePlan extends Partial<Omit<Course, 'sections' | 'members' 
 
 export function buildCourse(plan: CoursePlan, now: number): Course {
   let place = 0;
+  const ofType = new Map<string, number>();
+  const nextInstance = (type: string) => {
+    const next = (ofType.get(type) ?? 0) + 1;
+    ofType.set(type, next);
+    return 30_000 + plan.id * 100 + next;
+  };
   const { sections, teachers, students, groupNames = [], ...own } = plan;
   const since = now - 120 * 86400;
   return {
@@ -153,6 +166,7 @@ export function buildCourse(plan: CoursePlan, now: number): Course {
         settings: {},
         ...activity,
         id: plan.id * 100 + place++,
+        instance: nextInstance(activity.type),
         courseId: plan.id,
         sectionId: plan.id * 100 + number,
       })),

@@ -39,6 +39,16 @@ export class School {
     return activity;
   }
 
+  /** By the number that the functions of its type take. */
+  activityOf(type: string, instance: number): Activity {
+    const activity = this.courses
+      .find((course) => course.id === Math.floor((instance - 30_000) / 100))
+      ?.sections.flatMap((section) => section.activities)
+      .find((one) => one.type === type && one.instance === instance);
+    if (!activity) throw missingRecord(`data record in database table ${type}.`);
+    return activity;
+  }
+
   role(person: Person, course: Course): Role | undefined {
     return person.manager ? 'manager' : course.members.get(person.id)?.role;
   }
@@ -90,6 +100,11 @@ export class School {
       });
     }
     return activity;
+  }
+
+  /** The same, by the number that the functions of its type take. */
+  openInstance(person: Person, type: string, instance: number): Activity {
+    return this.open(person, this.activityOf(type, instance).id);
   }
 
   /** Whether somebody may read what belongs to a place. */
