@@ -1,7 +1,10 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@/classes/errors';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
 import { SiteDbSchema, registerSiteSchema } from './sites/schemas';
+import { ignoreErrors } from './utils/utils/promises';
 
 export const SYNC_TABLE_NAME = 'sync';
 
@@ -36,11 +39,25 @@ export function initCoreSyncDB(): void {
   registerSiteSchema(SITE_SCHEMA);
 }
 
-/** What is being edited, so that it isn't synchronised meanwhile, and when each item last was. */
+/** The item is being edited, so it wasn't synchronised. */
+export class CoreSyncBlockedError extends CoreError {
+  protected static override readonly kind: string = 'CoreSyncBlockedError';
+
+  constructor() {
+    super(Translate.instance.instant('core.errorsyncblocked'));
+  }
+}
+
+/**
+ * Keeps editing and synchronising apart: what is being edited isn't synchronised, and no item is synchronised twice at
+ * once. Knows also when each item last was.
+ */
 @Injectable({ providedIn: 'root' })
 export class CoreSyncProvider {
   /** Names of operations, by site and item. */
   protected readonly blocks = new Map<string, Map<string, Set<string>>>();
+  /** Synchronisations under way, by site and item. */
+  protected readonly runs = new Map<string, Promise<unknown>>();
 
   constructor() {
     CoreEvents.on<{ siteId?: string } | undefined>(CoreEvents.LOGOUT, (data) => this.clearAllBlocks(data?.siteId));
@@ -88,6 +105,46 @@ export class CoreSyncProvider {
 
   getUniqueSyncBlockId(component: string, id: string | number): string {
     return `${component}#${id}`;
+  }
+
+  /**
+   * Synchronises an item, unless that is under way: then the caller gets the outcome of the run that is. Without this,
+   * two runs would read the same stored work and send it twice. Fails with `CoreSyncBlockedError` while the item is
+   * blocked.
+   */
+  async runOnce<T>(
+    component: string,
+    id: string | number,
+    synchronise: () => Promise<T>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<T> {
+    const key = this.getRunKey(component, id, siteId);
+    const underWay = this.runs.get(key);
+    if (underWay) {
+      return underWay as Promise<T>;
+    }
+    if (this.isBlocked(component, id, siteId)) {
+      throw new CoreSyncBlockedError();
+    }
+
+    const run = Promise.resolve()
+      .then(synchronise)
+      .finally(() => this.runs.delete(key));
+    this.runs.set(key, run);
+    return run;
+  }
+
+  /** Completes, whatever the outcome, when the item isn't being synchronised any more. */
+  async waitForSync(
+    component: string,
+    id: string | number,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<void> {
+    await ignoreErrors(Promise.resolve(this.runs.get(this.getRunKey(component, id, siteId))));
+  }
+
+  private getRunKey(component: string, id: string | number, siteId: string): string {
+    return `${siteId}#${this.getUniqueSyncBlockId(component, id)}`;
   }
 
   /** Fails when the item was never synchronised. */

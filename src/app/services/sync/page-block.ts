@@ -1,0 +1,57 @@
+import { DestroyRef, inject } from '@angular/core';
+import { CoreSites, CoreSync } from '@/singletons/companions';
+
+let pages = 0;
+
+/**
+ * A page's own block on what it edits or plays; make it as a field of the page. It ends with the page, also when that
+ * is closed while it still loads, and leaves the blocks of other pages on the same item alone.
+ */
+export class CoreSyncPageBlock {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly operation = `page-${++pages}`;
+  /** A slow load may end when another site is open. */
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly items: { component: string; id: string | number }[] = [];
+  private readonly saving = new Set<Promise<unknown>>();
+
+  constructor() {
+    this.destroyRef.onDestroy(() => void this.releaseWhenSaved());
+  }
+
+  /**
+   * Keeps an item from being synchronised, and completes when a synchronisation that already runs has ended: read what
+   * will be edited after this, not before.
+   */
+  async take(component: string, id: string | number): Promise<void> {
+    if (!this.destroyRef.destroyed) {
+      this.items.push({ component, id });
+      CoreSync.instance.blockOperation(component, id, this.operation, this.siteId);
+    }
+    await CoreSync.instance.waitForSync(component, id, this.siteId);
+  }
+
+  /** For a page that stays open when its item is done, such as an emptied form. */
+  release(): void {
+    for (const { component, id } of this.items.splice(0)) {
+      CoreSync.instance.unblockOperation(component, id, this.operation, this.siteId);
+    }
+  }
+
+  /** Holds the block until this work has ended, also when the page is closed before: half of it must not be sent. */
+  async hold<T>(work: Promise<T>): Promise<T> {
+    this.saving.add(work);
+    try {
+      return await work;
+    } finally {
+      this.saving.delete(work);
+    }
+  }
+
+  private async releaseWhenSaved(): Promise<void> {
+    while (this.saving.size) {
+      await Promise.allSettled(this.saving);
+    }
+    this.release();
+  }
+}
