@@ -1,5 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonItem } from '@ionic/angular/ion-item';
 import { CoreFileHelper, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -30,6 +31,18 @@ class Screen {
   readonly inApp = signal<unknown>(undefined);
   readonly mode = signal<string | null>(null);
   readonly openIn = signal<string | null>(null);
+}
+
+/** What the framework makes a link of by itself, without a look at the address. */
+@Component({
+  imports: [CoreLinkDirective, IonButton, IonItem],
+  template: `
+    <ion-item [href]="href()" core-link>x</ion-item>
+    <ion-button [href]="href()" core-link>x</ion-button>
+  `,
+})
+class FrameworkLinks {
+  readonly href = signal('');
 }
 
 describe('A link', () => {
@@ -123,6 +136,23 @@ describe('A link', () => {
   it('opens addresses of list items too', async () => {
     await tap({ href: 'https://other.example/' }, 'ion-item');
     await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]), 5000);
+  });
+
+  it.each([
+    ['ion-item', 'javascript:void (window.scriptRan = true)'],
+    ['ion-button', 'javascript:void (window.scriptRan = true)'],
+    ['ion-item', ' Java\tScript:void (window.scriptRan = true)'],
+  ])('in an %s never runs a script that a site put into its address', async (selector, href) => {
+    const page = window as { scriptRan?: boolean };
+    const screen = TestBed.createComponent(FrameworkLinks);
+    document.body.append(screen.nativeElement);
+    screen.componentInstance.href.set(href);
+    await screen.whenStable();
+    await vi.waitFor(() => screen.nativeElement.querySelector(selector).shadowRoot.querySelector('a').click());
+    // Browsers run such a script in a task of its own.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(page.scriptRan).toBeUndefined();
+    expect(opened).toEqual([]);
   });
 
   it('opens addresses as they are when nobody is signed in', async () => {

@@ -30,11 +30,16 @@ export interface CoreLinkOptions {
 export function followOnClick(element: Element, getOptions: () => CoreLinkOptions): void {
   element.addEventListener('click', (event) => {
     const address = event.defaultPrevented ? '' : addressOf(element);
-    if (!address || CoreUrlUtils.instance.getUrlScheme(address) === 'javascript') {
+    if (!address) {
       return;
     }
+    // First of all: whatever the address holds, the app's own page neither goes there nor runs it.
     event.preventDefault();
     event.stopPropagation();
+    // Read as browsers do, who ignore letter case, and blanks inside the scheme.
+    if (URL.parse(address)?.protocol === 'javascript:') {
+      return;
+    }
     void follow(element, address, getOptions());
   });
 }
