@@ -122,6 +122,28 @@ describe('CoreSite', () => {
       expect(await favourites()).toEqual([]);
     });
 
+    it('as its caller asked for each time: being offline once changes nothing for later', async () => {
+      const preSets: CoreSiteRequestPreSets = Object.freeze({ cacheKey: 'config' });
+      const network = vi.spyOn(CoreApp.instance, 'isOnline').mockReturnValue(false);
+      await expect(readConfig(preSets)).rejects.toThrow();
+      network.mockRestore();
+      await site.write('tool_mobile_get_config', {}, preSets);
+      await readConfig(preSets);
+      await site.invalidateWsCache();
+      await readConfig(preSets);
+      expect(await sent()).toHaveLength(3);
+    });
+
+    it('for other arguments only when the caller looks by the key', async () => {
+      const read = (preSets: CoreSiteRequestPreSets): Promise<CoreSiteInfoRecord> =>
+        site.read('core_webservice_get_site_info', { serviceshortnames: [] }, { cacheKey: 'info', ...preSets });
+      await site.read('core_webservice_get_site_info', {}, { cacheKey: 'info' });
+      await read({ getCacheUsingCacheKey: true });
+      expect(await sent()).toHaveLength(1);
+      await read({});
+      expect(await sent()).toHaveLength(2);
+    });
+
     it('with the newest answer alone when the key is unique', async () => {
       const preSets = { cacheKey: 'info', uniqueCacheKey: true, component: 'test' };
       await site.read('core_webservice_get_site_info', {}, { ...preSets });
@@ -145,6 +167,39 @@ describe('CoreSite', () => {
       );
       const requests = await sent();
       expect(requests.map((functions) => functions.length)).toEqual([10, 2]);
+    });
+
+    it.each<[string, CoreSiteRequestPreSets, string[][]]>([
+      ['together with an equal one that still waits', {}, [['tool_mobile_get_config', GROUP_MODE]]],
+      [
+        'by itself beside an equal one, if so wanted',
+        { reusePending: false },
+        [['tool_mobile_get_config', 'tool_mobile_get_config', GROUP_MODE]],
+      ],
+      [
+        'at once and alone, if so wanted',
+        { skipQueue: true },
+        [['tool_mobile_get_config'], ['tool_mobile_get_config', GROUP_MODE]],
+      ],
+    ])('a call %s', async (_, preSets, expected) => {
+      await Promise.all([
+        readConfig({ getFromCache: false }),
+        readConfig({ getFromCache: false, ...preSets }),
+        site.read(GROUP_MODE, { cmid: 1 }).catch(() => undefined),
+      ]);
+      expect(await sent()).toEqual(expected);
+    });
+
+    it('whether the site may filter its texts, alone and together with others', async () => {
+      const unfiltered = { filter: false, getFromCache: false };
+      await readConfig(unfiltered);
+      await Promise.all([readConfig(unfiltered), site.read(GROUP_MODE, { cmid: 1 }).catch(() => undefined)]);
+      const [alone, batch] = (await demo.requests()).map(({ functions }) => functions[0].args);
+      expect(alone).toMatchObject({ tavlinwssettingfilter: 'false', tavlinwssettingfileurl: 'true' });
+      expect(Object.values((batch as { requests: object }).requests)).toMatchObject([
+        { settingfilter: '0', settingfileurl: '1' },
+        { settingfilter: '1', settingfileurl: '1' },
+      ]);
     });
 
     it('again what a batch left out, but not for ever', async () => {

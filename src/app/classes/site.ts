@@ -293,18 +293,14 @@ export class CoreSite {
 
   /** Fetches data. A fresh answer comes from the cache; without a network or when the call fails, an old one may too. */
   read<Reply = unknown>(method: string, data?: CoreWSArguments, preSets: CoreSiteRequestPreSets = {}): Promise<Reply> {
-    preSets.getFromCache ??= true;
-    preSets.saveToCache ??= true;
-    preSets.reusePending ??= true;
-    return this.request<Reply>(method, data, preSets);
+    const { getFromCache = true, saveToCache = true, reusePending = true } = preSets;
+    return this.request<Reply>(method, data, { ...preSets, getFromCache, saveToCache, reusePending });
   }
 
   /** Changes something. Never answered from the cache: when it completes, the site has done it. */
   write<Reply = unknown>(method: string, data?: CoreWSArguments, preSets: CoreSiteRequestPreSets = {}): Promise<Reply> {
-    preSets.getFromCache ??= false;
-    preSets.saveToCache ??= false;
-    preSets.emergencyCache ??= false;
-    return this.request<Reply>(method, data, preSets);
+    const { getFromCache = false, saveToCache = false, emergencyCache = false } = preSets;
+    return this.request<Reply>(method, data, { ...preSets, getFromCache, saveToCache, emergencyCache });
   }
 
   /** The road behind `read` and `write`, with only the options that are given. */
@@ -323,9 +319,9 @@ export class CoreSite {
     onProgress?: CoreWSProgressCallback,
     signal?: AbortSignal,
   ): Promise<CoreWSUploadedFile> {
-    options.fileArea ||= 'draft';
     const preSets = { siteUrl: this.siteUrl, wsToken: this.token ?? '' };
-    return CoreWS.instance.uploadFile(filePath, options, preSets, onProgress, signal);
+    const target = { ...options, fileArea: options.fileArea || 'draft' };
+    return CoreWS.instance.uploadFile(filePath, target, preSets, onProgress, signal);
   }
 
   // Cached answers

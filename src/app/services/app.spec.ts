@@ -180,9 +180,20 @@ describe.each(['android', 'ios'] as const)('inside the native app on %s', (syste
   });
 
   it('waits for the user to come back, but no longer than told', async () => {
-    const wait = CoreApp.instance.waitForResume();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+    const ended: string[] = [];
+    void CoreApp.instance.waitForResume().then(() => ended.push('without limit'));
+    void CoreApp.instance.waitForResume(500).then(() => ended.push('500 ms'));
+    await vi.advanceTimersByTimeAsync(499);
+    expect(ended).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(ended).toEqual(['500 ms']);
+
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(ended).toEqual(['500 ms']);
     (Platform.instance.resume as Subject<void>).next();
-    await wait;
-    await CoreApp.instance.waitForResume(10);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(ended).toEqual(['500 ms', 'without limit']);
+    vi.useRealTimers();
   });
 });

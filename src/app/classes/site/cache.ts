@@ -61,9 +61,7 @@ export class CoreSiteCache {
     }
 
     const row = await this.findRow(db, cacheId, preSets, emergency);
-    preSets.omitExpires = preSets.omitExpires || preSets.forceOffline || !CoreApp.instance.isOnline();
-
-    if (preSets.omitExpires) {
+    if (preSets.omitExpires || preSets.forceOffline || !CoreApp.instance.isOnline()) {
       this.logger.info(`Cached element found, id: ${row.id}. Its expiration is ignored.`);
     } else {
       const now = Date.now();

@@ -56,17 +56,16 @@ export class CoreSiteRequests {
   async request(
     method: string,
     data: object = {},
-    preSets: CoreSiteRequestPreSets = {},
+    options: CoreSiteRequestPreSets = {},
     retrying = false,
   ): Promise<unknown> {
     const initialToken = this.site.token ?? '';
+    let preSets = options;
     if (this.site.isOfflineDisabled()) {
       if (!CoreApp.instance.isOnline()) {
         throw translatedError('core.errorofflinedisabled');
       }
-      preSets.getFromCache = false;
-      preSets.saveToCache = false;
-      preSets.emergencyCache = false;
+      preSets = { ...options, getFromCache: false, saveToCache: false, emergencyCache: false };
     }
 
     const call = this.prepareCall(this.findFunction(method), data, preSets);
@@ -239,8 +238,7 @@ export class CoreSiteRequests {
   }
 
   protected retry({ method, data, preSets }: RequestRun): Promise<unknown> {
-    preSets.getFromCache = false;
-    return this.request(method, data, preSets, true);
+    return this.request(method, data, { ...preSets, getFromCache: false }, true);
   }
 
   protected async useEmergencyCache(call: CoreSiteCall, error: CoreWSError): Promise<unknown> {
@@ -254,10 +252,9 @@ export class CoreSiteRequests {
     }
 
     this.logger.debug(`WS call '${call.method}' failed. Trying to use the emergency cache.`);
-    call.preSets.omitExpires = true;
-    call.preSets.getFromCache = true;
+    const preSets = { ...call.preSets, omitExpires: true, getFromCache: true };
     try {
-      return await this.cache.getFromCache(call.cacheId, call.preSets, true);
+      return await this.cache.getFromCache(call.cacheId, preSets, true);
     } catch {
       throw error;
     }

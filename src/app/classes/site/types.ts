@@ -1,6 +1,6 @@
 import type { CoreWSReplyType } from '@/services/ws/types';
 
-/** How a request of a site treats the response cache, the queue and errors. Give each request a record of its own. */
+/** How a request of a site treats the response cache, the queue and errors. */
 export interface CoreSiteRequestPreSets {
   /** Answer from a fresh cache entry, or share an identical request that is on its way. */
   getFromCache?: boolean;

@@ -4,6 +4,7 @@ import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
 import { TestBed } from '@angular/core/testing';
 import { CoreLoginHelper } from '../helper';
 
@@ -88,8 +89,7 @@ describe('when a session ends', () => {
     await CoreSites.instance.newSite(site.url, token, privatetoken, true, providerId);
 
     const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
-    await expect.poll(() => document.querySelectorAll<HTMLElement>('ion-alert button').length).toBe(2);
-    document.querySelectorAll<HTMLElement>('ion-alert button')[1].click();
+    await answerAlert('OK');
     await reaction;
     expect(String(open.mock.calls[0][0])).toContain(`oauthsso=${providerId}`);
     expect(CoreSites.instance.getCurrentSite()).toBeUndefined();
