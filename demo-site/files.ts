@@ -33,6 +33,12 @@ export interface StoredFile extends FileArea {
 const TYPES: Readonly<Record<string, string>> = {
   txt: 'text/plain',
   html: 'text/html',
+  htm: 'text/html',
+  xhtml: 'application/xhtml+xml',
+  xml: 'text/xml',
+  woff: 'font/woff',
+  woff2: 'font/woff2',
+  h5p: 'application/zip',
   css: 'text/css',
   js: 'text/javascript',
   json: 'application/json',
@@ -109,7 +115,8 @@ function drawn(key: string, make: () => Buffer): () => Content {
 
 /** All files of a site, found by their address. */
 export class FileStore {
-  private readonly files = new Map<string, StoredFile>();
+  /** By the number of their place, then by their address. */
+  private readonly places = new Map<number, Map<string, StoredFile>>();
   private readonly world: World;
 
   constructor(world: World) {
@@ -138,7 +145,9 @@ export class FileStore {
             const index = { path: '/', name: 'index.html', content: () => html, named: true } as const;
             this.add({ ...place, area: 'content', itemId: 0 }, index, activity.changed);
           }
-          for (const file of activity.files) this.add({ ...place, area: 'content', itemId: 0 }, file, activity.changed);
+          for (const file of activity.files) {
+            this.add({ ...place, area: file.area ?? 'content', itemId: file.itemId ?? 0 }, file, activity.changed);
+          }
         }
       }
     }
@@ -156,8 +165,13 @@ export class FileStore {
     more: Pick<StoredFile, 'author' | 'license'> = {},
   ): StoredFile {
     const stored = { ...area, ...file, ...more, type: file.type ?? typeOf(file.name), changed };
-    this.files.set(decodeURIComponent(filePath(stored)), stored);
+    this.put(stored);
     return stored;
+  }
+
+  private put(file: StoredFile): void {
+    const place = this.places.get(file.contextId) ?? new Map<string, StoredFile>();
+    this.places.set(file.contextId, place.set(decodeURIComponent(filePath(file)), file));
   }
 
   addPortrait(person: Person): void {
@@ -176,7 +190,7 @@ export class FileStore {
   }
 
   remove(file: StoredFile): void {
-    this.files.delete(decodeURIComponent(filePath(file)));
+    this.places.get(file.contextId)?.delete(decodeURIComponent(filePath(file)));
   }
 
   /** Other bytes, a later date. */
@@ -184,23 +198,24 @@ export class FileStore {
     const file = this.find(path);
     const changed = Math.max(this.world.now(), file.changed + 1);
     const content = pattern(file.content().size, changed);
-    this.files.set(path, { ...file, changed, content: () => content });
+    this.put({ ...file, changed, content: () => content });
   }
 
   /** By the decoded address after "pluginfile.php". */
   find(path: string): StoredFile {
-    const file = this.files.get(path);
+    const file = this.places.get(Number(path.split('/')[1]))?.get(path);
     if (!file) throw missingRecord('the file');
     return file;
   }
 
+  /** All files of a place, whatever their area. */
+  in(contextId: number): StoredFile[] {
+    return [...(this.places.get(contextId)?.values() ?? [])];
+  }
+
   list(area: FileArea): StoredFile[] {
-    return [...this.files.values()].filter(
-      (file) =>
-        file.contextId === area.contextId &&
-        file.component === area.component &&
-        file.area === area.area &&
-        file.itemId === area.itemId,
+    return this.in(area.contextId).filter(
+      (file) => file.component === area.component && file.area === area.area && file.itemId === area.itemId,
     );
   }
 

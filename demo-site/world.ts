@@ -3,6 +3,7 @@ import { Accounts } from './accounts.ts';
 import { missingCapability, SiteError } from './errors.ts';
 import { Faults } from './faults.ts';
 import { FileStore } from './files.ts';
+import { Progress } from './progress.ts';
 import type { Course } from './school/courses.ts';
 import type { Person } from './school/people.ts';
 import { Rights, School } from './school/school.ts';
@@ -22,6 +23,7 @@ export class World {
   readonly school: School;
   readonly rights: Rights;
   readonly files: FileStore;
+  readonly progress: Progress;
   private readonly memories = new Map<unknown, unknown>();
   private readonly started = Date.now();
   private lastDraft = 700_000;
@@ -34,6 +36,7 @@ export class World {
     this.school = new School(this);
     this.rights = new Rights(this.school);
     this.files = new FileStore(this);
+    this.progress = new Progress(this);
   }
 
   /** Seconds since 1970 on this site's clock. */

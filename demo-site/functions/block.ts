@@ -1,7 +1,7 @@
 import { define } from '../registry.ts';
 import { bool, int, optional } from '../schema.ts';
 import { show } from '../texts.ts';
-import { visitedActivities } from './visits.ts';
+import { visitedActivities } from '../visits.ts';
 
 function block(name: string, instanceid: number, more: object = {}) {
   return {

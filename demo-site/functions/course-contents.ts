@@ -1,71 +1,73 @@
-import { missingRecord } from '../errors.ts';
-import { fileRecord } from '../files.ts';
+import { changesOf, contentsOf } from '../activities.ts';
+import { missingRecord, SiteError } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { int, list, oneOf, optional, options, record, text } from '../schema.ts';
 import type { Activity, Course, Section } from '../school/courses.ts';
-import { context } from '../school/school.ts';
+import { activitiesIn, context } from '../school/school.ts';
 import { show } from '../texts.ts';
+import { visited } from '../visits.ts';
 import { completionOf } from './completion.ts';
-import { visited } from './visits.ts';
 
 const PLURALS: Readonly<Record<string, string>> = {
   assign: 'Assignments',
   book: 'Books',
+  chat: 'Chats',
   choice: 'Choices',
   data: 'Databases',
   feedback: 'Feedback',
   folder: 'Folders',
   forum: 'Forums',
   glossary: 'Glossaries',
+  h5pactivity: 'H5P activities',
+  imscp: 'IMS content packages',
   label: 'Labels',
   lesson: 'Lessons',
+  lti: 'External tools',
   page: 'Pages',
   quiz: 'Quizzes',
   resource: 'Files',
+  scorm: 'SCORM packages',
+  survey: 'Surveys',
   url: 'URLs',
   wiki: 'Wikis',
   workshop: 'Workshops',
 };
 
-/** Files and addresses that belong to an activity itself. */
-function contentsOf({ world, root }: Call, activity: Activity) {
-  const common = { timecreated: activity.changed, sortorder: 0, userid: 4, author: 'Daniel Weiss', license: 'unknown' };
-  const { url } = activity.settings;
-  if (typeof url === 'string') {
-    const address = {
-      filename: activity.name,
-      filepath: null,
-      filesize: 0,
-      fileurl: url,
-      timemodified: activity.changed,
-    };
-    return [{ type: 'url', ...address, ...common }];
-  }
-  const place = {
-    contextId: context.activity(activity.id),
-    component: `mod_${activity.type}`,
-    area: 'content',
-    itemId: 0,
+/** Types without a page of their own. */
+const TEXTS_ONLY = ['label'];
+
+function contentFields(call: Call, activity: Activity) {
+  const contents = contentsOf(call, activity);
+  if (!contents.length) return {};
+  return {
+    contents,
+    contentsinfo: {
+      filescount: contents.length,
+      filessize: contents.reduce((sum, file) => sum + file.filesize, 0),
+      lastmodified: Math.max(...contents.map((file) => file.timemodified)),
+      mimetypes: [...new Set(contents.flatMap((file) => file.mimetype ?? []))],
+      repositorytype: '',
+    },
   };
-  return world.files.list(place).map((file) => ({ type: 'file', ...fileRecord(root, file), ...common }));
 }
 
-export function activityRecord(call: Call, activity: Activity, withContents = true) {
+function activityRecord(call: Call, activity: Activity, withContents: boolean) {
   const { world, person, root } = call;
-  const { school } = world;
-  const contents = withContents ? contentsOf(call, activity) : undefined;
   const intro = { contextId: context.activity(activity.id), component: `mod_${activity.type}`, area: 'intro' };
+  const open = world.school.mayOpen(person, activity);
+  const restriction = world.school.restriction(person, activity);
+  const hasPage = !TEXTS_ONLY.includes(activity.type);
   return {
     id: activity.id,
-    ...(activity.type !== 'label' && { url: `${root}/mod/${activity.type}/view.php?id=${activity.id}` }),
+    ...(hasPage && { url: `${root}/mod/${activity.type}/view.php?id=${activity.id}` }),
     name: show(call, activity.name),
     instance: activity.instance,
     contextid: intro.contextId,
-    ...(activity.intro && { description: show(call, activity.intro, intro) }),
+    ...(activity.intro && activity.showsIntro && { description: show(call, activity.intro, intro) }),
     visible: Number(activity.visible),
-    uservisible: school.mayOpen(person, activity),
-    ...(activity.restriction && { availabilityinfo: activity.restriction }),
+    uservisible: open,
+    ...(restriction && { availabilityinfo: restriction }),
     visibleoncoursepage: Number(activity.onCoursePage),
     modicon: `${root}/theme/image.php/harbour/${activity.type}/1/icon`,
     modname: activity.type,
@@ -74,19 +76,10 @@ export function activityRecord(call: Call, activity: Activity, withContents = tr
     onclick: '',
     afterlink: null,
     customdata: '""',
-    noviewlink: activity.type === 'label',
+    noviewlink: !hasPage,
     completion: activity.completion,
     ...(activity.completion && { completiondata: completionOf(world, person, activity) }),
-    ...(contents?.length && {
-      contents,
-      contentsinfo: {
-        filescount: contents.length,
-        filessize: contents.reduce((sum, file) => sum + file.filesize, 0),
-        lastmodified: Math.max(...contents.map((file) => file.timemodified)),
-        mimetypes: [...new Set(contents.flatMap((file) => ('mimetype' in file ? [file.mimetype] : [])))],
-        repositorytype: '',
-      },
-    }),
+    ...(withContents && open && contentFields(call, activity)),
   };
 }
 
@@ -101,10 +94,24 @@ function sectionName(call: Call, course: Course, section: Section): string {
   return `${day(start)} - ${day(start + WEEK - 86400)}`;
 }
 
-/** What this person finds in a section: hidden things exist only for those who teach. */
-function activitiesFor({ world, person }: Call, course: Course, section: Section): Activity[] {
-  const teaches = world.school.teaches(person, course);
-  return section.activities.filter((activity) => teaches || activity.visible);
+const SWITCHES = ['includestealthmodules', 'excludemodules', 'excludecontents'];
+const CHOICES = ['sectionid', 'sectionnumber', 'cmid', 'modid', 'modname'];
+
+/** The options of `core_course_get_contents`: what the site doesn't know is refused. */
+function readOptions(given: readonly { readonly name: string; readonly value: string }[]) {
+  for (const { name, value } of given) {
+    const known = SWITCHES.includes(name) ? /^([01]|true|false)$/ : CHOICES.includes(name) ? /^\w+$/ : undefined;
+    if (!known?.test(value)) {
+      throw new SiteError('errorinvalidparam', `The param "${name}" is invalid.`, {
+        exception: 'tavlin_exception',
+        debuginfo: `${name}: ${value}`,
+      });
+    }
+  }
+  const values = new Map(given.map(({ name, value }) => [name, value]));
+  const isOn = (name: string) => ['1', 'true'].includes(values.get(name) ?? '');
+  const fits = (name: string, value: string | number) => !values.has(name) || values.get(name) === String(value);
+  return { isOn, fits };
 }
 
 define(
@@ -113,18 +120,18 @@ define(
   ({ courseid, options: given }, call) => {
     const { world, person } = call;
     const course = world.school.enter(person, courseid);
-    const wanted = new Map(given.map(({ name, value }) => [name, value]));
+    const { isOn, fits } = readOptions(given);
     const teaches = world.school.teaches(person, course);
-    const isWanted = (activity: Activity) =>
-      (!wanted.has('cmid') || activity.id === Number(wanted.get('cmid'))) &&
-      (!wanted.has('modname') || activity.type === wanted.get('modname'));
-    return course.sections
+    const records = (activities: readonly Activity[]) =>
+      activities
+        .filter(({ id, type }) => fits('cmid', id) && fits('modid', id) && fits('modname', type))
+        .map((activity) => activityRecord(call, activity, !isOn('excludecontents')));
+    const sections = course.sections
       .filter((section) => teaches || section.visible)
-      .filter((section) => !wanted.has('sectionid') || section.id === Number(wanted.get('sectionid')))
-      .filter((section) => !wanted.has('sectionnumber') || section.number === Number(wanted.get('sectionnumber')))
+      .filter((section) => fits('sectionid', section.id) && fits('sectionnumber', section.number))
       .map((section) => {
         const open = teaches || !section.restriction;
-        const activities = open && wanted.get('excludemodules') !== '1' ? activitiesFor(call, course, section) : [];
+        const shown = section.activities.filter((one) => teaches || (one.visible && one.onCoursePage));
         const place = {
           contextId: context.course(course.id),
           component: 'course',
@@ -141,25 +148,35 @@ define(
           hiddenbynumsections: 0,
           uservisible: open,
           ...(section.restriction && { availabilityinfo: section.restriction }),
-          modules: activities
-            .filter(isWanted)
-            .map((activity) => activityRecord(call, activity, wanted.get('excludecontents') !== '1')),
+          modules: open && !isOn('excludemodules') ? records(shown) : [],
         };
       });
+    // Those who teach find them in their places.
+    const stealth = activitiesIn(course).filter((one) => !one.onCoursePage && world.school.mayOpen(person, one));
+    if (!isOn('includestealthmodules') || teaches || !stealth.length || !fits('sectionid', -1)) return sections;
+    const modules = isOn('excludemodules') ? [] : records(stealth);
+    return [...sections, { id: -1, name: 'Stealth', summary: '', summaryformat: 1, uservisible: true, modules }];
   },
 );
 
-define('core_course_get_course_module', { cmid: int }, ({ cmid }, call) => {
-  const activity = call.world.school.open(call.person, cmid);
-  return { cm: moduleRecord(activity), warnings: [] };
-});
+/** What only those who grade are told about an activity. */
+function gradingFields(activity: Activity) {
+  return {
+    grade: activity.scale.length ? -1 : activity.maxGrade,
+    ...(activity.scale.length && { scale: activity.scale.join(',') }),
+    gradepass: 0,
+    gradecat: 1,
+    advancedgrading: activity.type === 'assign' ? [{ area: 'submissions', method: null }] : [],
+    outcomes: activity.outcomes.map(({ name, scale }, index) => ({
+      id: String(index + 1),
+      name,
+      scale: scale.join(','),
+    })),
+  };
+}
 
-define('core_course_get_course_module_by_instance', { module: text, instance: int }, ({ module, instance }, call) => {
-  const activity = call.world.school.openInstance(call.person, module, instance);
-  return { cm: moduleRecord(activity), warnings: [] };
-});
-
-function moduleRecord(activity: Activity) {
+function moduleRecord({ world, person }: Call, activity: Activity) {
+  const grades = world.rights.has(person, 'grade:edit', world.school.course(activity.courseId));
   return {
     id: activity.id,
     course: activity.courseId,
@@ -176,8 +193,19 @@ function moduleRecord(activity: Activity) {
     visibleoncoursepage: Number(activity.onCoursePage),
     indent: activity.indent,
     score: 0,
+    ...(grades && gradingFields(activity)),
   };
 }
+
+define('core_course_get_course_module', { cmid: int }, ({ cmid }, call) => {
+  const activity = call.world.school.open(call.person, cmid);
+  return { cm: moduleRecord(call, activity), warnings: [] };
+});
+
+define('core_course_get_course_module_by_instance', { module: text, instance: int }, ({ module, instance }, call) => {
+  const activity = call.world.school.openInstance(call.person, module, instance);
+  return { cm: moduleRecord(call, activity), warnings: [] };
+});
 
 define(
   'core_course_view_course',
@@ -188,6 +216,9 @@ define(
   },
 );
 
+/** Types that can't tell whether they changed. */
+const CANNOT_TELL = ['imscp'];
+
 define(
   'core_course_check_updates',
   {
@@ -195,17 +226,27 @@ define(
     tocheck: list(record({ contextlevel: oneOf('module'), id: int, since: int })),
     filter: optional(list(text), []),
   },
-  ({ courseid, tocheck }, { world, person }) => {
-    world.school.enter(person, courseid);
-    const instances = tocheck.map(({ id, since }) => {
-      const activity = world.school.activity(id);
-      if (activity.courseId !== courseid) throw missingRecord('the activity in this course');
-      const updates = activity.changed > since ? [{ name: 'configuration', timeupdated: activity.changed }] : [];
-      const place = { contextId: context.activity(id), component: `mod_${activity.type}`, area: 'content', itemId: 0 };
-      const newest = Math.max(0, ...world.files.list(place).map((file) => file.changed));
-      if (newest > since) updates.push({ name: 'contentfiles', timeupdated: newest });
-      return { contextlevel: 'module', id, updates };
+  ({ courseid, tocheck, filter }, { world, person }) => {
+    const course = world.school.enter(person, courseid);
+    const warnings: object[] = [];
+    const warn = (itemid: number, warningcode: string, message: string) =>
+      warnings.push({ item: 'module', itemid, warningcode, message });
+    const instances = tocheck.flatMap(({ id, since }) => {
+      const activity = activitiesIn(course).find((one) => one.id === id);
+      if (!activity) throw missingRecord('the activity in this course');
+      if (!world.school.mayOpen(person, activity)) {
+        warn(id, 'nonuservisible', 'You don’t have access to this module.');
+        return [];
+      }
+      if (CANNOT_TELL.includes(activity.type)) {
+        warn(id, 'missingcallback', 'This module does not implement the check_updates_since callback');
+        return [];
+      }
+      const updates = changesOf(world, person, activity, since).filter(
+        ({ name }) => !filter.length || filter.includes(name),
+      );
+      return updates.length ? [{ contextlevel: 'module', id, updates }] : [];
     });
-    return { instances: instances.filter((one) => one.updates.length), warnings: [] };
+    return { instances, warnings };
   },
 );

@@ -8,9 +8,8 @@ import type { Person } from '../school/people.ts';
 import { context } from '../school/school.ts';
 import { show } from '../texts.ts';
 import { memory } from '../world.ts';
-import { progressOf } from './completion.ts';
 import { preferences } from './user.ts';
-import { lastVisit } from './visits.ts';
+import { lastVisit } from '../visits.ts';
 
 /** Starred courses, as "person course". */
 const favourites = memory(() => new Set(['3 2']));
@@ -60,7 +59,7 @@ function courseRecord(call: Call, course: Course) {
 /** The same, with what one person has to do with it. */
 function ownCourseRecord(call: Call, course: Course, whose: Person = call.person) {
   const { world } = call;
-  const progress = progressOf(world, whose, course);
+  const progress = world.progress.inCourse(whose, course);
   return {
     ...courseRecord(call, course),
     enrolledusercount: course.members.size,

@@ -1,16 +1,22 @@
 // Every area adds its functions to the registry when it is loaded.
 import './auth.ts';
 import './block.ts';
+import './book.ts';
 import './comments.ts';
 import './completion.ts';
 import './course-contents.ts';
 import './courses.ts';
 import './enrol.ts';
+import './folder.ts';
 import './group.ts';
+import './imscp.ts';
 import './messages.ts';
 import './mobile.ts';
 import './notifications.ts';
+import './page.ts';
 import './people.ts';
+import './resource.ts';
 import './timeline.ts';
+import './url.ts';
 import './user.ts';
 import './webservice.ts';

@@ -9,7 +9,7 @@ import { context } from '../school/school.ts';
 import { show } from '../texts.ts';
 import { memory } from '../world.ts';
 import { PROFILE_FIELDS } from './auth.ts';
-import { lastVisit } from './visits.ts';
+import { lastVisit } from '../visits.ts';
 import { pictureUrl } from './webservice.ts';
 
 const ROLES: Readonly<Record<Role, readonly [id: number, shortname: string]>> = {

@@ -3,7 +3,6 @@ import type { Call } from '../registry.ts';
 import { bool, int, list, optional } from '../schema.ts';
 import type { Activity, Course } from '../school/courses.ts';
 import { show } from '../texts.ts';
-import { completionOf } from './completion.ts';
 
 interface Due {
   readonly activity: Activity;
@@ -26,7 +25,7 @@ function dueFor({ world, person }: Call, courses = world.school.coursesOf(person
     .flatMap(({ activity, course }) =>
       typeof activity.settings.due === 'number' ? [{ activity, course, time: activity.settings.due }] : [],
     )
-    .filter(({ activity }) => world.school.mayOpen(person, activity) && !completionOf(world, person, activity).state)
+    .filter(({ activity }) => world.school.mayOpen(person, activity) && !world.progress.of(person, activity).state)
     .sort((a, b) => a.time - b.time || a.activity.id - b.activity.id);
 }
 

@@ -7,6 +7,9 @@ export interface SchoolFile {
   readonly name: string;
   readonly content: () => Content;
   readonly type?: string;
+  /** Of an activity's files: "content" and 0 when not given. */
+  readonly area?: string;
+  readonly itemId?: number;
   /** Its text names the site ("{site}") and its own folder ("{place}"). */
   readonly named?: true;
   /** Served without its length, as some servers do. */
@@ -35,9 +38,21 @@ export interface Activity {
   /** 0 none, 1 separate, 2 visible. */
   groupMode: number;
   /** 0 none, 1 by hand, 2 by itself. */
-  completion: number;
+  completion: 0 | 1 | 2;
+  /** What its completion by itself waits for: see `Progress.fulfil`. */
+  doneWhen: 'viewed' | 'submitted' | 'graded';
   /** HTML that says what is missing, when the students can't open it yet. */
   restriction: string;
+  /** Closed to each student until they have done the activity with this name. */
+  waitsFor: string;
+  /** The course page shows its intro. */
+  showsIntro: boolean;
+  /** The most points in the gradebook; 0 for no grade. */
+  maxGrade: number;
+  /** Words in place of points, the lowest first. */
+  scale: readonly string[];
+  /** What else is judged, each with words of its own. */
+  outcomes: readonly { readonly name: string; readonly scale: readonly string[] }[];
   changed: number;
   readonly introFiles: readonly SchoolFile[];
   readonly files: readonly SchoolFile[];
@@ -94,6 +109,8 @@ export interface Course {
 export interface ActivityPlan extends Partial<
   Omit<Activity, 'id' | 'instance' | 'courseId' | 'sectionId' | 'type' | 'name'>
 > {
+  /** Its place in the count of ids; the next ones count on from here. */
+  readonly place?: number;
   readonly type: string;
   readonly name: string;
 }
@@ -113,6 +130,9 @@ export interface CoursePlan extends Partial<Omit<Course, 'sections' | 'members' 
   readonly students: readonly number[];
   readonly groupNames?: readonly string[];
 }
+
+/** Types that have a grade unless their plan says otherwise. */
+const GRADED = ['assign', 'quiz', 'lesson', 'workshop', 'scorm', 'h5pactivity', 'lti'];
 
 export function buildCourse(plan: CoursePlan, now: number): Course {
   let place = 0;
@@ -152,20 +172,26 @@ export function buildCourse(plan: CoursePlan, now: number): Course {
       ...section,
       id: plan.id * 100 + number,
       number,
-      activities: section.activities.map((activity) => ({
+      activities: section.activities.map(({ place: own = place, ...activity }) => ({
         intro: '',
         visible: true,
         onCoursePage: true,
         indent: 0,
         groupMode: 0,
-        completion: activity.type === 'label' ? 0 : 1,
+        completion: activity.type === 'label' || plan.completion === false ? 0 : 1,
+        doneWhen: 'viewed',
         restriction: '',
+        waitsFor: '',
+        showsIntro: activity.type === 'label',
+        maxGrade: GRADED.includes(activity.type) ? 100 : 0,
+        scale: [],
+        outcomes: [],
         changed: now - 30 * 86400,
         introFiles: [],
         files: [],
         settings: {},
         ...activity,
-        id: plan.id * 100 + place++,
+        id: plan.id * 100 + (place = own + 1) - 1,
         instance: nextInstance(activity.type),
         courseId: plan.id,
         sectionId: plan.id * 100 + number,

@@ -1,5 +1,6 @@
 import type { Category, CoursePlan } from './courses.ts';
 import { ALL_SORTS, HOSTILE, RICH_FILES } from './rich-texts.ts';
+import { summerCourse } from './summer.ts';
 import { ARCHIVES, AWKWARD_NAMES, pdfFile, picture, SIZES, SMALL_FILES, song, textFile } from './samples.ts';
 
 export const CATEGORIES: readonly Category[] = [
@@ -332,5 +333,6 @@ export function coursePlans(now: number): CoursePlan[] {
         },
       ],
     },
+    summerCourse(now),
   ];
 }

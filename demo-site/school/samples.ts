@@ -19,6 +19,12 @@ export function textFile(name: string, value: string, path = '/', type?: string)
   return { path, name, type, content: () => bytes(value) };
 }
 
+/** A page as it stands in packages and on its own. */
+export function page(name: string, title: string, body: string, path = '/'): SchoolFile {
+  const html = `<!doctype html><html><head><meta charset="utf-8"><title>${title}</title></head><body><h1>${title}</h1>${body}</body></html>`;
+  return textFile(name, html, path, 'text/html');
+}
+
 export function picture(name: string, seed: number, path = '/', width = 640, height = 360): SchoolFile {
   return {
     path,

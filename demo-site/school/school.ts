@@ -13,15 +13,24 @@ export const context = {
   person: (id: number) => 50_000 + id,
 };
 
+export function activitiesIn(course: Course): Activity[] {
+  return course.sections.flatMap((section) => section.activities);
+}
+
 /** Courses, who is in them, and who may see what. */
 export class School {
   readonly categories = [...CATEGORIES];
   readonly courses: Course[];
   private readonly world: World;
+  private readonly activities: ReadonlyMap<number, Activity>;
+  private readonly instances: ReadonlyMap<string, Activity>;
 
   constructor(world: World) {
     this.world = world;
     this.courses = coursePlans(world.now()).map((plan) => buildCourse(plan, world.now()));
+    const all = this.courses.flatMap(activitiesIn);
+    this.activities = new Map(all.map((one) => [one.id, one]));
+    this.instances = new Map(all.map((one) => [`${one.type} ${one.instance}`, one]));
   }
 
   course(id: number): Course {
@@ -31,20 +40,14 @@ export class School {
   }
 
   activity(id: number): Activity {
-    const activity = this.courses
-      .find((course) => course.id === Math.floor(id / 100))
-      ?.sections.flatMap((section) => section.activities)
-      .find((one) => one.id === id);
+    const activity = this.activities.get(id);
     if (!activity) throw new SiteError('invalidcoursemodule', 'Invalid course module ID');
     return activity;
   }
 
   /** By the number that the functions of its type take. */
   activityOf(type: string, instance: number): Activity {
-    const activity = this.courses
-      .find((course) => course.id === Math.floor((instance - 30_000) / 100))
-      ?.sections.flatMap((section) => section.activities)
-      .find((one) => one.type === type && one.instance === instance);
+    const activity = this.instances.get(`${type} ${instance}`);
     if (!activity) throw missingRecord(`data record in database table ${type}.`);
     return activity;
   }
@@ -85,8 +88,20 @@ export class School {
     const course = this.course(activity.courseId);
     if (!this.mayEnter(person, course)) return false;
     const section = course.sections.find((one) => one.id === activity.sectionId);
-    const open = activity.visible && !activity.restriction && section?.visible && !section.restriction;
+    const open = activity.visible && section?.visible && !section.restriction && !this.restriction(person, activity);
     return !!open || this.teaches(person, course);
+  }
+
+  /** HTML that says why students like this one can't open an activity yet. */
+  restriction(person: Person, activity: Activity): string {
+    const first = this.awaited(activity);
+    if (!first || this.world.progress.isDone(person, first)) return activity.restriction;
+    return `Not available unless: The activity <strong>${first.name}</strong> is marked complete`;
+  }
+
+  /** The activity that must be done before this one opens. */
+  awaited({ waitsFor, courseId }: Activity): Activity | undefined {
+    return waitsFor ? activitiesIn(this.course(courseId)).find((one) => one.name === waitsFor) : undefined;
   }
 
   /** The activity, or a refusal for who may not open it. */
@@ -124,6 +139,7 @@ const NEEDS = new Map<string, Role>([
   ['course:viewhiddenactivities', 'assistant'],
   ['site:accessallgroups', 'assistant'],
   ['grade:viewall', 'assistant'],
+  ['grade:edit', 'assistant'],
 ]);
 
 export class Rights {

@@ -1,7 +1,7 @@
-import type { Activity, Course } from '../school/courses.ts';
-import type { Person } from '../school/people.ts';
-import { memory } from '../world.ts';
-import type { World } from '../world.ts';
+import type { Activity, Course } from './school/courses.ts';
+import type { Person } from './school/people.ts';
+import { memory } from './world.ts';
+import type { World } from './world.ts';
 
 /** When somebody was last in a course or an activity, by "person course" and "person activity". */
 const visits = memory((world) => {

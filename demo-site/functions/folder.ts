@@ -1,0 +1,11 @@
+import { defineByCourses, defineView } from '../activities.ts';
+
+defineByCourses('mod_folder_get_folders_by_courses', 'folder', 'folders', (_, { changed }) => ({
+  revision: 1,
+  timemodified: changed,
+  display: 0,
+  showexpanded: 1,
+  showdownloadfolder: 1,
+}));
+
+defineView('mod_folder_view_folder', 'folder', 'folderid');

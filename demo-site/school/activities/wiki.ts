@@ -1,0 +1,5 @@
+import type { ActivityPlan } from '../courses.ts';
+
+export const wikis = (): ActivityPlan[] => [
+  { type: 'wiki', name: 'Our log book', intro: '<p>Everybody writes, everybody mends.</p>' },
+];
