@@ -198,6 +198,7 @@ export class CoreFilepoolProvider {
   // Packages: sets of files that belong together
 
   readonly determinePackagesStatus = determinePackagesStatus;
+  readonly getPackages = this.packages.getPackages.bind(this.packages);
   readonly getPackageData = this.packages.getPackageData.bind(this.packages);
   readonly getPackageStatus = this.packages.getPackageStatus.bind(this.packages);
   readonly getPackagePreviousStatus = this.packages.getPackagePreviousStatus.bind(this.packages);
@@ -208,6 +209,7 @@ export class CoreFilepoolProvider {
   readonly clearAllPackagesStatus = this.packages.clearAllPackagesStatus.bind(this.packages);
   readonly triggerPackageStatusChanged = this.packages.triggerPackageStatusChanged.bind(this.packages);
   readonly getPackageDownloadPromise = this.packages.getPackageDownloadPromise.bind(this.packages);
+  readonly fetchPackage = this.packages.fetchPackage.bind(this.packages);
   readonly downloadPackage = this.packages.downloadPackage.bind(this.packages);
   readonly prefetchPackage = this.packages.prefetchPackage.bind(this.packages);
   readonly downloadOrPrefetchPackage = this.packages.downloadOrPrefetchPackage.bind(this.packages);

@@ -113,6 +113,12 @@ export class FilepoolPackages {
     return db.getRecord<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME, { id: getPackageId(component, componentId) });
   }
 
+  /** All packages of a site that ever had a state. */
+  async getPackages(siteId: string): Promise<CoreFilepoolPackageRecord[]> {
+    const { db } = await this.open(siteId);
+    return db.getAllRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME);
+  }
+
   /** Never fails. */
   async getPackageStatus(siteId: string, component: string, componentId?: ComponentId): Promise<string> {
     const data = await ignoreErrors(this.getPackageData(siteId, component, componentId));
@@ -258,6 +264,29 @@ export class FilepoolPackages {
     dirPath?: string,
     onProgress?: (progress: CoreFilepoolPackageProgress) => void,
   ): Promise<void> {
+    return this.fetchPackage(siteId, component, componentId, async () => {
+      const progressOf = packageProgress(onProgress);
+      await Promise.all(
+        fileList.map((file) =>
+          this.fetchFile(siteId, file, prefetch, false, component, componentId, dirPath, progressOf?.()),
+        ),
+      );
+      return extra;
+    });
+  }
+
+  /**
+   * Keeps the state of a package while the given work fetches all that belongs to it. A package that is being fetched
+   * already is not started again.
+   *
+   * @param work Gives what is to be kept with the package.
+   */
+  fetchPackage(
+    siteId: string,
+    component: string,
+    componentId: ComponentId | undefined,
+    work: () => Promise<string | undefined>,
+  ): Promise<void> {
     const running = this.getPackageDownloadPromise(siteId, component, componentId);
     if (running) {
       return running;
@@ -265,13 +294,9 @@ export class FilepoolPackages {
 
     const run = async (): Promise<void> => {
       await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
+      let extra: string | undefined;
       try {
-        const progressOf = packageProgress(onProgress);
-        await Promise.all(
-          fileList.map((file) =>
-            this.fetchFile(siteId, file, prefetch, false, component, componentId, dirPath, progressOf?.()),
-          ),
-        );
+        extra = await work();
       } catch (error) {
         await this.setPackagePreviousStatus(siteId, component, componentId);
         throw error;

@@ -10,6 +10,13 @@ export enum ReadingStrategy {
   PreferNetwork = 3,
 }
 
+/** What every operation that reads from a site takes. */
+export interface CoreReadOptions {
+  readingStrategy?: ReadingStrategy;
+  /** The current site when absent. */
+  siteId?: string;
+}
+
 /** The options of a request for a strategy; a new record each time, since requests change theirs. */
 export function getReadingStrategyPreSets(strategy?: ReadingStrategy): CoreSiteRequestPreSets {
   switch (strategy) {

@@ -1,17 +1,34 @@
 import { Injectable } from '@angular/core';
 import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
+import { translatedError } from '@/classes/translated-error';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
+import { SiteSection, toSections } from './contents';
 import { COURSE_STATUS_TABLE, CoreCourseStatusRecord } from './course-status';
-import type { CoreCourseSectionRecord } from './records';
+import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
 
 /** What `CoreEvents.COURSE_STATUS_CHANGED` carries. */
 export interface CoreCourseStatusChangedData {
   courseId: number;
   status: CoreDownloadStatus;
+}
+
+/** What `CoreEvents.COMPLETION_MODULE_VIEWED` carries. */
+export interface CoreCourseModuleViewedData {
+  courseId: number;
+  cmId: number;
+}
+
+/** Where a module belongs, known from a link to it. */
+export interface CoreCourseModulePlace {
+  cmId: number;
+  courseId: number;
+  modName: string;
+  instance: number;
 }
 
 /** The contents of one course, and whether it is on the device. */
@@ -21,11 +38,17 @@ export class CoreCourseProvider {
   static readonly STEALTH_MODULES_SECTION_ID = -1;
   // Codes of the site.
   static readonly COMPLETION_TRACKING_NONE = 0;
+  static readonly COMPLETION_TRACKING_MANUAL = 1;
+  static readonly COMPLETION_TRACKING_AUTOMATIC = 2;
+  static readonly COMPLETION_INCOMPLETE = 0;
   static readonly COMPLETION_COMPLETE = 1;
   static readonly COMPLETION_COMPLETE_PASS = 2;
+  static readonly COMPLETION_COMPLETE_FAIL = 3;
 
-  async getSections(courseId: number, siteId?: string): Promise<CoreCourseSectionRecord[]> {
-    return this.readSections(courseId, {}, siteId);
+  // Contents
+
+  async getSections(courseId: number, options: CoreReadOptions = {}): Promise<CoreCourseSectionRecord[]> {
+    return this.readSections(courseId, getReadingStrategyPreSets(options.readingStrategy), options.siteId);
   }
 
   /** As the device knows them: the site isn't asked. Empty when the user never opened the course. */
@@ -37,6 +60,89 @@ export class CoreCourseProvider {
     const site = await CoreSites.instance.getSite(siteId);
     await site.invalidateWsCacheForKey(this.getSectionsCacheKey(courseId));
   }
+
+  /**
+   * One module with its contents. Without a network also as the page of its course knows it.
+   *
+   * @param options.component To store the answer with what else a download of the module fetches.
+   */
+  async getModule(
+    cmId: number,
+    courseId: number,
+    { component, readingStrategy, siteId }: CoreReadOptions & { component?: string } = {},
+  ): Promise<CoreCourseModuleRecord> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const preSets = {
+      cacheKey: this.getModuleCacheKey(cmId),
+      ...(component && { component, componentId: cmId }),
+      ...getReadingStrategyPreSets(readingStrategy),
+    };
+    let sections: CoreCourseSectionRecord[];
+    try {
+      sections = await this.readContents(site, courseId, [{ name: 'cmid', value: cmId }], preSets);
+    } catch (error) {
+      sections = preSets.emergencyCache === false ? [] : await this.getKnownSections(courseId, siteId);
+      if (!sections.length) {
+        throw error;
+      }
+    }
+    const module = sections.flatMap(({ modules }) => modules).find(({ id }) => id === cmId);
+    if (!module) {
+      throw translatedError('core.course.modulenotfound');
+    }
+    return module;
+  }
+
+  async invalidateModule(cmId: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getModuleCacheKey(cmId));
+  }
+
+  /** For who knows only the number of a module. */
+  getModulePlace(cmId: number, siteId?: string): Promise<CoreCourseModulePlace> {
+    return this.readPlace('core_course_get_course_module', { cmid: cmId }, `place:${cmId}`, siteId);
+  }
+
+  /** For who knows only the number of the activity itself. */
+  getModulePlaceByInstance(modName: string, instance: number, siteId?: string): Promise<CoreCourseModulePlace> {
+    const data = { module: modName, instance };
+    return this.readPlace('core_course_get_course_module_by_instance', data, `place:${modName}:${instance}`, siteId);
+  }
+
+  // Visits
+
+  /** Tells the site that the user opened a course. */
+  async logCourseView(courseId: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.write('core_course_view_course', { courseid: courseId });
+  }
+
+  /**
+   * Tells the site that the user opened a module, and everybody here that its completion may have changed.
+   *
+   * @param method The site's function for the type: "mod_page_view_page".
+   * @param args Its arguments.
+   */
+  async logModuleView(
+    method: string,
+    args: object,
+    { id, completiondata }: CoreCourseModuleRecord,
+    courseId: number,
+    siteId?: string,
+  ): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.write(method, args);
+    if (
+      completiondata?.tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC &&
+      completiondata.state === CoreCourseProvider.COMPLETION_INCOMPLETE
+    ) {
+      await this.invalidateSections(courseId, site.getId());
+    }
+    const data: CoreCourseModuleViewedData = { courseId, cmId: id };
+    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, site.getId());
+  }
+
+  // Courses on the device
 
   /** The stored download state of a course. */
   async getCourseStatus(courseId: number, siteId?: string): Promise<CoreDownloadStatus> {
@@ -77,11 +183,37 @@ export class CoreCourseProvider {
     siteId?: string,
   ): Promise<CoreCourseSectionRecord[]> {
     const site = await CoreSites.instance.getSite(siteId);
-    return site.read<CoreCourseSectionRecord[]>(
+    return this.readContents(site, courseId, [], { cacheKey: this.getSectionsCacheKey(courseId), ...preSets });
+  }
+
+  private async readContents(
+    site: CoreSite,
+    courseId: number,
+    options: { name: string; value: number }[],
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<CoreCourseSectionRecord[]> {
+    const reply = await site.read<SiteSection[]>(
       'core_course_get_contents',
-      { courseid: courseId, options: [{ name: 'excludemodules', value: 0 }] },
-      { cacheKey: this.getSectionsCacheKey(courseId), ...preSets },
+      { courseid: courseId, options: [{ name: 'includestealthmodules', value: 1 }, ...options] },
+      preSets,
     );
+    return toSections(reply);
+  }
+
+  private async readPlace(
+    method: string,
+    data: object,
+    cacheKey: string,
+    siteId?: string,
+  ): Promise<CoreCourseModulePlace> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const { cm } = await site.read<{ cm: { id: number; course: number; modname: string; instance: number } }>(
+      method,
+      data,
+      // A module never moves to another course.
+      { cacheKey: `CoreCourse:${cacheKey}`, omitExpires: true },
+    );
+    return { cmId: cm.id, courseId: cm.course, modName: cm.modname, instance: cm.instance };
   }
 
   private readStatuses(site: CoreSite, courseId?: number): Promise<CoreCourseStatusRecord[]> {
@@ -92,6 +224,10 @@ export class CoreCourseProvider {
 
   private getSectionsCacheKey(courseId: number): string {
     return `CoreCourse:sections:${courseId}`;
+  }
+
+  private getModuleCacheKey(cmId: number): string {
+    return `CoreCourse:module:${cmId}`;
   }
 }
 

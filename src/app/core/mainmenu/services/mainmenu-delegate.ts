@@ -1,9 +1,10 @@
-import { Injectable, signal } from '@angular/core';
+import { Injectable } from '@angular/core';
 import { BehaviorSubject, Observable } from 'rxjs';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { followChanges } from '@/singletons/follow-changes';
 import { makeSingleton } from '@/singletons/singleton';
 
 /** Adds an entry to the main menu: a tab while there is room, else a row of the More page. */
@@ -76,7 +77,10 @@ export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {
       return;
     }
     const entries = Array.from(this.enabledHandlers, ([name, handler]) =>
-      Object.assign(followChanges(handler.getDisplayData()), { name, priority: handler.priority }),
+      Object.assign(followChanges(handler.getDisplayData(), ['badge', 'showBadge', 'loading']), {
+        name,
+        priority: handler.priority,
+      }),
     );
     entries.sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
     this.loaded = true;
@@ -85,16 +89,3 @@ export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {
 }
 
 export class CoreMainMenuHandlers extends makeSingleton(CoreMainMenuDelegate) {}
-
-const changing = ['badge', 'showBadge', 'loading'] as const;
-
-/** Screens only follow signals: behind the fields that change stands one, so that handlers can simply set them. */
-function followChanges(data: CoreMainMenuHandlerData): CoreMainMenuHandlerData {
-  for (const field of changing) {
-    if (!Object.getOwnPropertyDescriptor(data, field)?.get) {
-      const value = signal<unknown>(data[field]);
-      Object.defineProperty(data, field, { get: value, set: value.set, enumerable: true, configurable: true });
-    }
-  }
-  return data;
-}

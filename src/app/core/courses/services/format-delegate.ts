@@ -1,0 +1,49 @@
+import { Injectable } from '@angular/core';
+import type { Type } from '@angular/core';
+import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import { CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import type { CoreCourseRecord } from './records';
+
+/** What a course format puts in place of the client's own parts of a course's contents. */
+export interface CoreCourseFormatParts {
+  /** All contents. */
+  courseFormatComponent?: Type<unknown>;
+  sectionSelectorComponent?: Type<unknown>;
+  courseSummaryComponent?: Type<unknown>;
+  singleSectionComponent?: Type<unknown>;
+  allSectionsComponent?: Type<unknown>;
+  displaySectionSelector: boolean;
+  displayBlocks: boolean;
+}
+
+/** Serves one course format. */
+export interface CoreCourseFormatHandler extends CoreDelegateHandler {
+  /** The site's name for the format. */
+  format: string;
+  /** Only what differs from other formats. */
+  getParts(course: CoreCourseRecord): Partial<CoreCourseFormatParts> | Promise<Partial<CoreCourseFormatParts>>;
+}
+
+/** The course formats that look different from a plain list of sections. */
+@Injectable({ providedIn: 'root' })
+export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandler> {
+  protected override readonly featurePrefix = 'CoreCourseFormatDelegate_';
+  protected override readonly handlerNameProperty = 'format';
+
+  constructor() {
+    super('CoreCourseFormatDelegate', true);
+    if (CoreSites.instance.isLoggedIn()) {
+      // Made after the user signed in: no event would tell.
+      void this.updateHandlers();
+    }
+  }
+
+  async getFormatParts(course: CoreCourseRecord): Promise<CoreCourseFormatParts> {
+    await this.handlersInitPromise;
+    const handler = this.getHandler(course.format ?? '', true);
+    return { displaySectionSelector: true, displayBlocks: true, ...(await handler?.getParts(course)) };
+  }
+}
+
+export class CoreCourseFormats extends makeSingleton(CoreCourseFormatDelegate) {}

@@ -1,0 +1,99 @@
+import { Injectable } from '@angular/core';
+import type { Type } from '@angular/core';
+import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import type { CorePageParams } from '@/services/navigator';
+import { CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { followChanges } from '@/singletons/follow-changes';
+import { makeSingleton } from '@/singletons/singleton';
+import type { CoreCourseModuleRecord } from './records';
+
+/** Serves one type of module: a quiz, a forum ... */
+export interface CoreCourseModuleHandler extends CoreDelegateHandler {
+  /** The type. */
+  modName: string;
+  /** The name of the page that a tap on a row opens. A module without one, such as a label, is only its row. */
+  page?: string;
+  /** The component with the module's own screen, for courses that consist of this one module. */
+  getMainComponent?(): Promise<Type<unknown>>;
+  /** What a row shows or does in another way than most: see `CoreCourseModuleDelegate.getModuleRowData`. */
+  getData?(module: CoreCourseModuleRecord, courseId: number): Partial<CoreCourseModuleHandlerData>;
+}
+
+/** How the row of a module looks. Its handler may change it later, in the record itself: the screens follow. */
+export interface CoreCourseModuleHandlerData {
+  /** HTML. */
+  title: string;
+  /** The address of a picture. */
+  icon?: string;
+  class?: string;
+  /** Plain text. */
+  a11yTitle?: string;
+  /** Opens the module, with further parameters for its page. Without it, the row can't be tapped. */
+  action?(params?: CorePageParams): unknown;
+  buttons?: CoreCourseModuleHandlerButton[];
+  /** The handler is busy with the module. */
+  spinner?: boolean;
+  /** The rest isn't known yet. */
+  loading?: boolean;
+  /** HTML. */
+  extraBadge?: string;
+  extraBadgeColor?: string;
+}
+
+export interface CoreCourseModuleHandlerButton {
+  icon: string;
+  iosIcon?: string;
+  mdIcon?: string;
+  /** The key of a text, which gets the row's title as `$a`. */
+  label: string;
+  hidden?: boolean;
+  action(event: Event): unknown;
+}
+
+const CHANGING = ['title', 'icon', 'buttons', 'spinner', 'loading', 'extraBadge', 'extraBadgeColor'] as const;
+
+/** The types of modules that the client knows, each with the look of its rows. */
+@Injectable({ providedIn: 'root' })
+export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandler> {
+  protected override readonly featurePrefix = 'CoreCourseModuleDelegate_';
+  protected override readonly handlerNameProperty = 'modName';
+
+  constructor() {
+    super('CoreCourseModuleDelegate', true);
+    if (CoreSites.instance.isLoggedIn()) {
+      // Made after the user signed in: no event would tell.
+      void this.updateHandlers();
+    }
+  }
+
+  /**
+   * The look of a module's row: its name and icon, and a tap opens the page of its type. A type that the client doesn't
+   * know, or that the site has switched off, opens a page that says so.
+   */
+  getModuleRowData(module: CoreCourseModuleRecord, courseId: number): CoreCourseModuleHandlerData {
+    const handler = this.getHandler(module.modname, true);
+    const page = handler ? handler.page : 'CoreCourseUnsupportedModulePage';
+    const usual: CoreCourseModuleHandlerData = {
+      title: module.name,
+      icon: module.modicon,
+      class: `addon-mod_${module.modname}-handler`,
+      a11yTitle: CoreTextUtils.instance.cleanTags(module.name, true),
+      action: page
+        ? (params) => CoreNavigator.instance.push(page, { cmId: module.id, courseId, module, ...params })
+        : undefined,
+    };
+    return followChanges({ ...usual, ...handler?.getData?.(module, courseId) }, CHANGING);
+  }
+
+  /** Whether the site has switched a type off that the client knows. */
+  isModuleTypeDisabled(modName: string): boolean {
+    const handler = this.getHandler(modName);
+    return !!handler && this.isFeatureDisabled(handler, CoreSites.instance.getCurrentSite());
+  }
+
+  isModuleTypeSupported(modName: string): boolean {
+    return this.hasHandler(modName);
+  }
+}
+
+export class CoreCourseModules extends makeSingleton(CoreCourseModuleDelegate) {}

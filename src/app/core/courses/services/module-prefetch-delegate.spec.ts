@@ -1,0 +1,69 @@
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { CoreFilepool } from '@/singletons/companions';
+import { CoreCourse } from './course';
+import { initCoreCourseDB } from './course-status';
+import { CoreCourseModulePrefetch } from './module-prefetch-delegate';
+import type { CoreCourseModuleRecord } from './records';
+
+const COURSE = 2;
+
+describe('modules on the device', () => {
+  setUpClient();
+
+  async function open() {
+    initCoreCourseDB();
+    const demo = demoSite();
+    const site = await signIn(demo);
+    const downloads = CoreCourseModulePrefetch.instance;
+    for (const modName of ['page', 'folder']) {
+      const component = `mod_${modName}`;
+      downloads.registerHandler({ name: modName, modName, component, hasContents: true, isEnabled: () => true });
+    }
+    await downloads.updateHandlers();
+    const modules = (await CoreCourse.instance.getSections(COURSE)).flatMap((section) => section.modules);
+    const ofType = (type: string): CoreCourseModuleRecord => modules.find(({ modname }) => modname === type)!;
+    const state = (module: CoreCourseModuleRecord) => downloads.getModuleDownloadState(module, COURSE);
+    return { demo, site, downloads, modules, page: ofType('page'), folder: ofType('folder'), ofType, state };
+  }
+
+  it('a module is there with its files, says when the site has changed it, and goes away again', async () => {
+    const { demo, site, downloads, page, ofType, state } = await open();
+    const stored = () => CoreFilepool.instance.getFilesByComponent(site.getId(), 'mod_page', page.id);
+    expect(await state(page)).toEqual({ status: 'notdownloaded', canCheckUpdates: true });
+    expect((await state(ofType('forum'))).status).toBe('notdownloadable');
+
+    await downloads.downloadModule(page, COURSE);
+    expect(await state(page)).toEqual({ status: 'downloaded', canCheckUpdates: true });
+    expect(await stored()).toHaveLength(2);
+    expect(await downloads.getModuleStoredSize(page, COURSE)).toBeGreaterThan(1000);
+
+    const picture = page.contents!.find(({ filename }) => filename === 'notebook.png')!;
+    await demo.control({ advance: 60 });
+    await demo.control({ changeFile: decodeURIComponent(picture.fileurl!.split('pluginfile.php')[1]) });
+    await downloads.invalidateCourseUpdates(COURSE);
+    expect((await state(page)).status).toBe('outdated');
+
+    await downloads.deleteModuleData(page, COURSE);
+    expect((await state(page)).status).toBe('notdownloaded');
+    expect(await stored()).toHaveLength(0);
+  });
+
+  it('the rows of a whole course ask the site once', async () => {
+    const { demo, downloads, modules, page, folder, state } = await open();
+    await Promise.all([downloads.downloadModule(page, COURSE), downloads.downloadModule(folder, COURSE)]);
+    await demo.control({ clearRequests: true });
+
+    await Promise.all(modules.map(state));
+    const functions = (await demo.requests()).flatMap((request) => request.functions.map(({ name }) => name));
+    expect(functions).toEqual(['core_course_check_updates']);
+  });
+
+  it('a download that fails leaves the module as it was, and says so', async () => {
+    const { demo, downloads, page, state } = await open();
+    await demo.control({ faults: [{ kind: 'status', path: 'notebook.png', times: 9 }] });
+    await expect(downloads.downloadModule(page, COURSE)).rejects.toThrow();
+    expect((await state(page)).status).toBe('notdownloaded');
+  });
+});
