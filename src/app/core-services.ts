@@ -18,6 +18,7 @@ import { initCoreSearchHistoryDB } from '@/services/search-history';
 import { CoreSitesProvider } from '@/services/sites';
 import { initCoreSitesDB } from '@/services/sites/database';
 import { CoreSyncProvider, initCoreSyncDB } from '@/services/sync';
+import { initCoreOutboxDB } from '@/services/sync/outbox-table';
 import { CoreUpdateManagerProvider } from '@/services/update-manager';
 import { CoreWSProvider } from '@/services/ws';
 import { CoreDomUtilsProvider } from '@/services/utils/dom';
@@ -69,4 +70,5 @@ export function registerCoreSiteSchemas(): void {
   initCoreSearchHistoryDB();
   initCoreSitesDB();
   initCoreSyncDB();
+  initCoreOutboxDB();
 }

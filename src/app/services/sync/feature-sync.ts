@@ -1,0 +1,116 @@
+import { CoreSites, CoreSync } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+
+export interface CoreSyncResult {
+  /** Something was sent, or turned out to have changed on the site: lists must reload. */
+  updated: boolean;
+  /** What the user should know; screens show the first one. */
+  warnings: string[];
+}
+
+/**
+ * The synchronisation of a feature. It says which items have something to send and how an item is sent; the rest is
+ * here: one run at a time, nothing that is being edited, all accounts by and by, and the event by which open lists
+ * reload. What waits in a `CoreOutbox` is sent by `CoreOutboxSync`.
+ */
+export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncResult> {
+  /** How old the last synchronisation of an item is, at least, when opening it starts another one; in ms. */
+  protected readonly minimumAge: number = 600_000;
+
+  /**
+   * @param component The name under which pages block an item that they edit.
+   * @param autoSynced The event after a synchronisation that nobody asked for.
+   */
+  constructor(
+    readonly component: string,
+    protected readonly autoSynced: string,
+  ) {}
+
+  protected abstract getWaitingItems(siteId: string): Promise<(string | number)[]>;
+
+  /** Sends what an item has. Fails when nothing could be sent. */
+  protected abstract synchronise(item: string, siteId: string): Promise<Result>;
+
+  /** What the event says beside the result, such as the id of the course. */
+  protected abstract getEventData(item: string, siteId: string): object;
+
+  /** The user asked for it: what the site refused before is sent again. */
+  protected async retryRefused(_item?: string | number, _siteId?: string): Promise<void> {
+    // Nothing is kept back here.
+  }
+
+  /** Synchronises an item, or waits for the run under way. Fails with `CoreSyncBlockedError` while it is edited. */
+  sync(item: string | number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<Result> {
+    return CoreSync.instance.runOnce(
+      this.component,
+      item,
+      async () => {
+        const result = await this.synchronise(String(item), siteId);
+        const record = { time: Date.now(), warnings: JSON.stringify(result.warnings) };
+        await CoreSync.instance.insertOrUpdateSyncRecord(this.component, item, record, siteId);
+        return result;
+      },
+      siteId,
+    );
+  }
+
+  /** For "synchronise now". */
+  async syncNow(item: string | number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<Result> {
+    await CoreSync.instance.waitForSync(this.component, item, siteId);
+    await this.retryRefused(item, siteId);
+    return this.sync(item, siteId);
+  }
+
+  /** For screens that open an item: nothing when it was synchronised a moment ago. */
+  async syncIfNeeded(
+    item: string | number,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<Result | undefined> {
+    const age = Date.now() - (await this.getSyncTime(item, siteId));
+    return age < this.minimumAge && age >= 0 ? undefined : this.sync(item, siteId);
+  }
+
+  /** When the item was last synchronised, in ms; 0 when it never was. */
+  async getSyncTime(item: string | number, siteId?: string): Promise<number> {
+    const record = await CoreSync.instance.getSyncRecord(this.component, item, siteId).catch(() => undefined);
+    return record?.time ?? 0;
+  }
+
+  /** Completes when the item isn't being synchronised any more. */
+  waitForSync(item: string | number, siteId?: string): Promise<void> {
+    return CoreSync.instance.waitForSync(this.component, item, siteId);
+  }
+
+  /** One run of the periodic job: everything that waits, in one account or in all. `force`: the user asked for it. */
+  async syncAll(siteId?: string, force = false): Promise<void> {
+    const siteIds = siteId ? [siteId] : await CoreSites.instance.getLoggedInSitesIds();
+    // What fails for one account or item doesn't hold up the others.
+    await inTurn(siteIds, async (id) => {
+      if (force) {
+        await this.retryRefused(undefined, id);
+      }
+      await inTurn(await this.getWaitingItems(id), (item) => this.syncByItself(item, id));
+    });
+  }
+
+  private async syncByItself(item: string | number, siteId: string): Promise<void> {
+    if (CoreSync.instance.isBlocked(this.component, item, siteId)) {
+      return;
+    }
+    const result = await this.sync(item, siteId);
+    if (result.updated || result.warnings.length) {
+      CoreEvents.trigger(this.autoSynced, { ...result, ...this.getEventData(String(item), siteId) }, siteId);
+    }
+  }
+}
+
+/** One after the other, all of them; then fails with the first failure. */
+async function inTurn<T>(list: readonly T[], work: (one: T) => Promise<void>): Promise<void> {
+  const failures: unknown[] = [];
+  for (const one of list) {
+    await work(one).catch((error: unknown) => failures.push(error));
+  }
+  if (failures.length) {
+    throw failures[0];
+  }
+}

@@ -1,0 +1,96 @@
+import { translatedError } from '@/classes/translated-error';
+import { CoreApp, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
+import type { CoreOutbox, CoreOutboxEntry } from './outbox';
+
+/** Sends what waits in an outbox, one change after the other, in the order in which they were made. */
+export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSync {
+  constructor(
+    protected readonly outbox: CoreOutbox<Data>,
+    component: string,
+    autoSynced: string,
+  ) {
+    super(component, autoSynced);
+  }
+
+  /** Fails with the site's error when it refuses, which keeps the change, marked. */
+  protected abstract send(entry: CoreOutboxEntry<Data>, siteId: string): Promise<void>;
+
+  /**
+   * Asked before a change is sent again whose first answer was lost. Where the site can tell, a comment that arrived
+   * isn't sent twice.
+   */
+  protected async hasArrived(_entry: CoreOutboxEntry<Data>, _siteId: string): Promise<boolean> {
+    return false;
+  }
+
+  /** Something was sent: the cached answers that lack it expire here, before any list reloads. */
+  protected async invalidate(_item: string, _siteId: string): Promise<void> {
+    // Unless the feature keeps some.
+  }
+
+  /** What the user reads about a change that the site refused. */
+  protected async getWarning(_entry: CoreOutboxEntry<Data>, reason: string, _siteId: string): Promise<string> {
+    return reason;
+  }
+
+  protected override getWaitingItems(siteId: string): Promise<string[]> {
+    return this.outbox.getWaitingItems(siteId);
+  }
+
+  protected override retryRefused(item?: string | number, siteId?: string): Promise<void> {
+    return this.outbox.retryRefused(item, siteId);
+  }
+
+  protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
+    const result: CoreSyncResult = { updated: false, warnings: [] };
+    try {
+      // Read again each time: whoever joins this run wants what was stored since to be sent as well.
+      for (let entry; (entry = await this.getNext(item, siteId));) {
+        await this.sendEntry(entry, siteId, result);
+      }
+    } catch (error) {
+      if (!result.updated) {
+        throw error;
+      }
+      // What was sent must show; the rest follows another time.
+      result.warnings.push(CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorsync'));
+    }
+    if (result.updated) {
+      await CoreUtils.instance.ignoreErrors(this.invalidate(item, siteId));
+    }
+    return result;
+  }
+
+  private async getNext(item: string, siteId: string): Promise<CoreOutboxEntry<Data> | undefined> {
+    const next = (await this.outbox.list(item, siteId)).find(({ refusal }) => refusal === undefined);
+    if (next && !CoreApp.instance.isOnline()) {
+      throw translatedError('core.settings.cannotsyncoffline');
+    }
+    return next;
+  }
+
+  private async sendEntry(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<void> {
+    try {
+      if (!entry.maybeSent || !(await this.hasArrived(entry, siteId))) {
+        await this.outbox.markSending(entry, siteId);
+        await this.send(entry, siteId);
+      }
+    } catch (error) {
+      if (!CoreUtils.instance.isWebServiceError(error)) {
+        throw error;
+      }
+      const reason = CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorunexpected');
+      await this.outbox.markRefused(entry, reason, siteId);
+      result.warnings.push(await this.getWarning(entry, reason, siteId));
+      return;
+    }
+    await this.outbox.remove(entry, siteId);
+    result.updated = true;
+  }
+}
+
+function translate(key: string): string {
+  return Translate.instance.instant(key);
+}

@@ -1,0 +1,32 @@
+import { SiteDbSchema, registerSiteSchema } from '../sites/schemas';
+
+export const OUTBOX_TABLE = 'outbox';
+
+/** What users did without a network. It is nowhere else, so it must not be cleared to free space. */
+export const OUTBOX_SCHEMA: SiteDbSchema = {
+  name: 'CoreOutbox',
+  version: 1,
+  tables: [
+    {
+      name: OUTBOX_TABLE,
+      columns: [
+        // Never used again: a change that replaces another one must not be taken for it.
+        { name: 'id', type: 'INTEGER', primaryKey: true, autoIncrement: true },
+        { name: 'outbox', type: 'TEXT', notNull: true },
+        { name: 'item', type: 'TEXT', notNull: true },
+        { name: 'key', type: 'TEXT' },
+        { name: 'data', type: 'TEXT', notNull: true },
+        { name: 'time', type: 'INTEGER', notNull: true },
+        { name: 'folder', type: 'TEXT' },
+        { name: 'sending', type: 'INTEGER', notNull: true, default: 0 },
+        { name: 'refusal', type: 'TEXT' },
+      ],
+      // Changes without a key stand beside each other: for the database, no null equals another.
+      uniqueKeys: [['outbox', 'item', 'key']],
+    },
+  ],
+};
+
+export function initCoreOutboxDB(): void {
+  registerSiteSchema(OUTBOX_SCHEMA);
+}

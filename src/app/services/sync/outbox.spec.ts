@@ -1,0 +1,153 @@
+import { CoreApp, CoreFile, CoreSites, CoreSync } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { restartClient, setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { outboxJob } from './job';
+import { CoreOutbox, CoreOutboxEntry } from './outbox';
+import { CoreOutboxSync } from './outbox-sync';
+
+interface Tick {
+  completed: boolean;
+}
+
+const TICK = 'core_completion_update_activity_completion_status_manually';
+const SYNCED = 'ticks_synced';
+const COURSE = 2;
+
+/** The smallest feature that works offline: activities ticked off by hand, by course. */
+class TickSync extends CoreOutboxSync<Tick> {
+  arrived = false;
+
+  constructor() {
+    super(new CoreOutbox<Tick>('Ticks'), 'ticks', SYNCED);
+  }
+
+  protected getEventData(item: string): object {
+    return { courseId: Number(item) };
+  }
+
+  protected async send({ key, data }: CoreOutboxEntry<Tick>, siteId: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.write(TICK, { cmid: Number(key), ...data });
+  }
+
+  protected override async hasArrived(): Promise<boolean> {
+    return this.arrived;
+  }
+}
+
+describe('work that waits to be sent', () => {
+  setUpClient();
+
+  const outbox = new CoreOutbox<Tick>('Ticks');
+  let demo: DemoSite;
+  let siteId: string;
+  let sync: TickSync;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    siteId = (await signIn(demo)).id!;
+    sync = new TickSync();
+    await demo.control({ clearRequests: true });
+  });
+
+  const tick = (key: number, completed = true) => outbox.put({ item: COURSE, key, data: { completed } });
+  const sentTicks = async () =>
+    (await demo.requests()).filter(({ functions }) => functions.some(({ name }) => name === TICK)).length;
+  const waiting = async () => (await outbox.list(COURSE)).map(({ key, refusal }) => [key, refusal]);
+
+  it('outlives the app, and is sent once, also when two ask for it', async () => {
+    await tick(209, false);
+    await tick(209);
+    await tick(203);
+    await restartClient();
+    expect((await outbox.list(COURSE, siteId)).map(({ data }) => data.completed)).toEqual([true, true]);
+
+    const [first, second] = await Promise.all([sync.sync(COURSE, siteId), sync.sync(COURSE, siteId)]);
+    expect(first).toEqual({ updated: true, warnings: [] });
+    expect(second).toBe(first);
+    expect(await sentTicks()).toBe(2);
+    expect(await outbox.has(COURSE, siteId)).toBe(false);
+    expect(Date.now() - (await sync.getSyncTime(COURSE, siteId))).toBeLessThan(60_000);
+  });
+
+  it('what the site refuses stays, marked, until the user decides, and holds up nothing else', async () => {
+    await demo.control({
+      faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'Locked by a teacher' } }],
+    });
+    await tick(209);
+    await tick(203);
+    const events: unknown[] = [];
+    CoreEvents.on(SYNCED, (data) => events.push(data), siteId);
+
+    await sync.syncAll();
+    expect(events).toEqual([{ updated: true, warnings: ['Locked by a teacher'], courseId: COURSE, siteId }]);
+    expect(await waiting()).toEqual([[String(209), 'Locked by a teacher']]);
+    await sync.syncAll();
+    expect(await sentTicks()).toBe(2);
+
+    expect(await sync.syncNow(COURSE)).toEqual({ updated: true, warnings: [] });
+    expect(await waiting()).toEqual([]);
+  });
+
+  it('waits on when the site does not answer, and asks whether it arrived before it is sent again', async () => {
+    await demo.control({ faults: [{ kind: 'lost', function: TICK }] });
+    await tick(209);
+    await expect(sync.sync(COURSE)).rejects.toThrow();
+    expect(await waiting()).toEqual([[String(209), undefined]]);
+    const sent = await sentTicks();
+
+    sync.arrived = true;
+    expect(await sync.sync(COURSE)).toEqual({ updated: true, warnings: [] });
+    expect(await sentTicks()).toBe(sent);
+    expect(await waiting()).toEqual([]);
+  });
+
+  it('without a network nothing is tried, and with nothing to send nothing fails', async () => {
+    CoreApp.instance.setForceOffline(true);
+    expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: [] });
+    await tick(209);
+    await expect(sync.sync(COURSE)).rejects.toThrow('You are offline');
+    expect(await sentTicks()).toBe(0);
+  });
+
+  it('leaves alone what is being edited, and loads the feature only when something waits', async () => {
+    const load = vi.fn(async () => sync);
+    const job = outboxJob('Ticks', load);
+    await job.execute?.();
+    expect(load).not.toHaveBeenCalled();
+
+    await tick(209);
+    CoreSync.instance.blockOperation('ticks', COURSE);
+    await job.execute?.();
+    expect([load.mock.calls.length, await sentTicks()]).toEqual([1, 0]);
+    CoreSync.instance.unblockOperation('ticks', COURSE);
+    await job.execute?.();
+    expect(await sentTicks()).toBe(1);
+  });
+
+  it('is written together with the local change or not at all, and its files go with it', async () => {
+    const data = { completed: true };
+    await expect(outbox.put({ item: 1, data }, siteId, ['INSERT INTO nowhere VALUES (1)'])).rejects.toThrow();
+    expect(await outbox.has()).toBe(false);
+
+    const folders = ['kept/first', 'kept/second'];
+    for (const folder of folders) {
+      await CoreFile.instance.createDir(folder);
+      await outbox.put({ item: 1, key: 'report', data, folder });
+    }
+    const exist = () =>
+      Promise.all(
+        folders.map((folder) =>
+          CoreFile.instance.getDir(folder).then(
+            () => true,
+            () => false,
+          ),
+        ),
+      );
+    expect(await exist()).toEqual([false, true]);
+    await outbox.remove((await outbox.get(1, 'report'))!);
+    expect(await exist()).toEqual([false, false]);
+  });
+});
