@@ -1,11 +1,13 @@
 import { Injectable } from '@angular/core';
 import { CoreCanceledError, CoreError } from '@/classes/errors';
 import type { DeviceFileEntry } from '@/device/file';
-import { CoreApp, CoreFile, CoreMimetypeUtils, CoreTextUtils } from '@/singletons/companions';
-import { concatenatePaths } from '@/singletons/paths';
+import { CoreApp, CoreDomUtils, CoreFile, CoreMimetypeUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { ActionSheetController, Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreFileProvider } from './file';
+import { folderOfItsOwn } from './file-uploader/files';
+import { ignoreErrors } from './utils/utils/promises';
+import type { CoreWSUploadedFile } from './ws/types';
 
 type CaptureType = 'captureimage' | 'audio' | 'video';
 
@@ -38,17 +40,38 @@ export class CoreFileUploaderHelperProvider {
       throw new CoreError(Translate.instance.instant('core.fileuploader.errormustbeonlinetoupload'));
     }
 
+    const limit = this.getMaxSize(maxSize);
     const source = await this.chooseSource(mimetypes);
     const entry =
       source === 'file'
-        ? await this.copy(await pickFile(mimetypes), maxSize, mimetypes)
+        ? await this.copy(await pickFile(mimetypes), limit, mimetypes)
         : await CoreFile.instance.getExternalFile((await CoreFileUploaderHelperProvider.capture!(source)).fullPath);
     const { size } = await CoreFile.instance.getMetadata(entry);
-    if (isTooLarge(size, maxSize)) {
+    if (isTooLarge(size, limit)) {
       await CoreFile.instance.removeFileByFileEntry(entry);
-      throw tooLarge(entry.name, maxSize);
+      throw tooLarge(entry.name, limit);
     }
     return entry;
+  }
+
+  /** Lets the user choose a file and sends it at once, into a draft area of its own: its number is in the result. */
+  async selectAndUploadFile(maxSize?: number, mimetypes: readonly string[] = []): Promise<CoreWSUploadedFile> {
+    const site = await CoreSites.instance.getSite();
+    const file = await this.selectFile(maxSize, false, mimetypes);
+    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      return await site.uploadFile(file.toURL(), { fileName: file.name });
+    } finally {
+      void loading.dismiss();
+      void ignoreErrors(CoreFile.instance.removeFileByFileEntry(file));
+    }
+  }
+
+  /** The smaller one of an activity's limit and the site's, in bytes; 0 without any. */
+  getMaxSize(maxSize = 0): number {
+    const siteLimit = CoreSites.instance.getCurrentSite()?.getInfo()?.usermaxuploadfilesize ?? 0;
+    const limits = [maxSize, siteLimit].filter((limit) => limit > 0);
+    return limits.length ? Math.min(...limits) : 0;
   }
 
   protected async chooseSource(mimetypes: readonly string[]): Promise<'file' | CaptureType> {
@@ -92,9 +115,10 @@ export class CoreFileUploaderHelperProvider {
     if (mimetypes.length && !mimetypes.includes(type)) {
       throw new CoreError(Translate.instance.instant('core.fileuploader.invalidfiletype', { name: file.name }));
     }
-    const folder = concatenatePaths(CoreFileProvider.TMPFOLDER, 'uploads');
+    // It keeps its name, whatever was picked before.
+    const folder = folderOfItsOwn(`${CoreFileProvider.TMPFOLDER}/uploads`);
     const name = await CoreFile.instance.getUniqueNameInFolder(folder, file.name);
-    return CoreFile.instance.writeFile(concatenatePaths(folder, name), file);
+    return CoreFile.instance.writeFile(`${folder}/${name}`, file);
   }
 }
 

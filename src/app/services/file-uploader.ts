@@ -1,12 +1,16 @@
 import { Injectable } from '@angular/core';
-import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
-import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
+import { CoreFile, CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
+import { CoreUploadOptions, DraftArea } from './file-uploader/draft-area';
+import { CoreFileUploaderFile, isTemporary, keyOf } from './file-uploader/files';
+import { CoreUnsentFile, CoreUnsentItem, UnsentFiles } from './file-uploader/unsent-files';
+import { KeyedLock } from './filepool/lock';
 import { isFileEntry } from './utils/utils/files';
 
-/** A file of the site, or one of the device that is to be sent. `offline` ones wait on the device for the network. */
-export type CoreFileUploaderFile = (CoreWSFileRecord | DeviceFileEntry) & { offline?: boolean };
+export type { CoreUploadOptions } from './file-uploader/draft-area';
+export type { CoreFileUploaderFile } from './file-uploader/files';
+export type { CoreUnsentFile, CoreUnsentItem } from './file-uploader/unsent-files';
 
 /** The file types that a site accepts, for people and for file pickers. */
 export interface CoreFileUploaderTypeList {
@@ -17,19 +21,103 @@ export interface CoreFileUploaderTypeList {
 /** The files that a user attaches, until they are sent. */
 @Injectable({ providedIn: 'root' })
 export class CoreFileUploaderProvider {
-  /** Whether files were added, removed or renamed. */
+  private readonly unsent = new UnsentFiles();
+  /** By site and number: areas that came with a form, and what they hold by now. */
+  private readonly drafts = new Map<string, DraftArea>();
+  private readonly draftLock = new KeyedLock();
+
+  /** Whether files were added, removed, renamed or replaced. Their order doesn't count: a site sorts them itself. */
   areFileListDifferent(
     first: readonly CoreFileUploaderFile[] = [],
     second: readonly CoreFileUploaderFile[] = [],
   ): boolean {
-    return first.length !== second.length || first.some((file, index) => nameOf(file) !== nameOf(second[index]));
+    const keys = new Set(first.map(keyOf));
+    return first.length !== second.length || second.some((file) => !keys.has(keyOf(file)));
   }
 
-  /** Deletes the copies that were made when the user picked files. Files that wait for the network stay. */
+  /**
+   * Deletes the copies that were made when the user picked files. Those of the site and those that wait for the network
+   * stay.
+   */
   async clearTmpFiles(files: readonly CoreFileUploaderFile[]): Promise<void> {
-    const copies = files.filter((file): file is DeviceFileEntry => isFileEntry(file) && !file.offline);
+    const copies = files.filter((file): file is DeviceFileEntry => isFileEntry(file) && isTemporary(file));
     await Promise.allSettled(copies.map((copy) => CoreFile.instance.removeFileByFileEntry(copy)));
   }
+
+  // To the site
+
+  /**
+   * Uploads all files of a form into a new draft area and gives its number, which the site takes with the form. Those
+   * of the site are uploaded again: the area replaces everything that was there.
+   */
+  async uploadFiles(files: readonly CoreFileUploaderFile[], options: CoreUploadOptions = {}): Promise<number> {
+    return new DraftArea(await CoreSites.instance.getSite(options.siteId)).fill(files, options);
+  }
+
+  /** Gives nothing when the files are the original ones: without a draft area they stay as they are on the site. */
+  async uploadChangedFiles(
+    files: readonly CoreFileUploaderFile[],
+    original: readonly CoreFileUploaderFile[],
+    options: CoreUploadOptions = {},
+  ): Promise<number | undefined> {
+    return this.areFileListDifferent(files, original) ? this.uploadFiles(files, options) : undefined;
+  }
+
+  /**
+   * For forms that came with a draft area: gives the area to send, which is another one when a file was removed. Can be
+   * called again and again while the user edits; only what is new is uploaded.
+   *
+   * @param original What the area held when the form came.
+   */
+  async updateDraft(
+    itemId: number,
+    files: readonly CoreFileUploaderFile[],
+    original: readonly CoreFileUploaderFile[],
+    options: CoreUploadOptions = {},
+  ): Promise<number> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const key = `${site.getId()}/${itemId}`;
+    const area = this.drafts.get(key) ?? new DraftArea(site, itemId, original);
+    this.drafts.set(key, area);
+    return this.draftLock.run(key, () => area.fill(files, options));
+  }
+
+  // On the device, until there is a network
+
+  /**
+   * Keeps the files of a change on the device, in place of those that it had before.
+   *
+   * @param files The list of the form. From now on it holds the kept files, marked as `offline`.
+   * @param store Stores the row of the change; what it is given can be written as JSON.
+   */
+  keepFiles<Result>(
+    item: CoreUnsentItem,
+    files: CoreFileUploaderFile[],
+    store: (files: CoreUnsentFile[]) => Promise<Result>,
+  ): Promise<Result> {
+    return this.unsent.keep(item, files, store);
+  }
+
+  /** The files of a stored row, for a form or a list. */
+  getKeptFiles(item: CoreUnsentItem, row: readonly CoreUnsentFile[] = []): Promise<CoreFileUploaderFile[]> {
+    return this.unsent.find(item, row);
+  }
+
+  /** Uploads the files of a stored row as `uploadFiles` does. Remove them when the site has taken the whole change. */
+  async uploadKeptFiles(
+    item: CoreUnsentItem,
+    row: readonly CoreUnsentFile[],
+    options: CoreUploadOptions = {},
+  ): Promise<number> {
+    return this.uploadFiles(await this.unsent.findAll(item, row), { siteId: item.siteId, ...options });
+  }
+
+  /** For a change that was sent or given up. Call it after the row is gone. */
+  removeKeptFiles(item: CoreUnsentItem): Promise<void> {
+    return this.unsent.remove(item);
+  }
+
+  // Which files
 
   /** Reads what a site accepts: extensions, MIME types and names of groups, in any mixture. */
   prepareFiletypeList(acceptedTypes = ''): CoreFileUploaderTypeList {
@@ -65,7 +153,3 @@ export class CoreFileUploaderProvider {
 }
 
 export class CoreFileUploader extends makeSingleton(CoreFileUploaderProvider) {}
-
-function nameOf(file: CoreFileUploaderFile): string | undefined {
-  return isFileEntry(file) ? file.name : file.filename;
-}

@@ -14,6 +14,8 @@ export abstract class CoreFileArea {
   static readonly SITESFOLDER = 'sites';
   /** Emptied at every start. */
   static readonly TMPFOLDER = 'tmp';
+  /** Files that the user attached to something not yet sent, in one folder per site. */
+  static readonly UNSENTFOLDER = 'unsent';
 
   protected readonly logger = CoreLogger.getInstance('CoreFileProvider');
   protected initialized = false;
@@ -80,6 +82,11 @@ export abstract class CoreFileArea {
   /** Everything that the client stores for one site lies in it. */
   getSiteFolder(siteId: string): string {
     return `${CoreFileArea.SITESFOLDER}/${siteId}`;
+  }
+
+  /** Not inside the site's folder, which the user may empty to gain space. */
+  getUnsentFolder(siteId: string): string {
+    return `${CoreFileArea.UNSENTFOLDER}/${siteId}`;
   }
 
   // Paths

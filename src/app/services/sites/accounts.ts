@@ -2,7 +2,7 @@ import { Md5 } from 'ts-md5';
 import { CoreWSError } from '@/classes/errors';
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteConfigMap, CoreSiteInfoRecord } from '@/classes/site/types';
-import { CoreUtils } from '@/singletons/companions';
+import { CoreFile, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import type { CoreLogger } from '@/singletons/logger';
 import type { CoreSiteMigrations } from './migrations';
@@ -163,6 +163,7 @@ export class CoreSiteAccounts {
     this.stored.remove(siteId);
     await CoreUtils.instance.ignoreErrors(this.store.remove(siteId));
     await site.deleteFolder();
+    await CoreUtils.instance.ignoreErrors(CoreFile.instance.removeDir(CoreFile.instance.getUnsentFolder(siteId)));
     CoreEvents.trigger(CoreEvents.SITE_DELETED, site, siteId);
   }
 

@@ -93,11 +93,12 @@ export class CoreWSTransfers {
       throw translatedError('core.networkerrormsg');
     }
 
-    const { fileArea, itemId, ...fileOptions } = options;
+    const { fileArea, itemId, folder = '/', ...fileOptions } = options;
+    const place = folder === '/' ? {} : { filepath: folder };
     const uploadOptions = {
       ...fileOptions,
       httpMethod: 'POST',
-      params: { token: preSets.wsToken, filearea: fileArea || 'draft', itemid: itemId || 0 },
+      params: { token: preSets.wsToken, filearea: fileArea || 'draft', itemid: itemId || 0, ...place },
       chunkedMode: false,
       headers: { Connection: 'close' },
     };

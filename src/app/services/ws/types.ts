@@ -63,6 +63,8 @@ export interface CoreWSUploadOptions {
   fileArea?: string;
   /** The draft area to add to; 0 makes a new one. */
   itemId?: number;
+  /** The file's folder inside the area, with a slash at both ends; "/" when absent. */
+  folder?: string;
   fileKey?: string;
   fileName?: string;
   mimeType?: string;

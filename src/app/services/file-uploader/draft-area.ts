@@ -1,0 +1,82 @@
+import type { CoreSite } from '@/classes/site';
+import { translatedError } from '@/classes/translated-error';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { CoreWSProgressCallback } from '@/services/ws/types';
+import { CoreFilepool } from '@/singletons/companions';
+import { isFileEntry } from '../utils/utils/files';
+import { CoreFileUploaderFile, keyOf, nameOf } from './files';
+
+/** No upload ever gives this number, so this area is always empty. */
+export const EMPTY_DRAFT = 1;
+
+export interface CoreUploadOptions {
+  /** The current site when absent. */
+  siteId?: string;
+  /** What the files belong to: those of the site are fetched first, and stay with its other downloads. */
+  component?: string;
+  componentId?: string | number;
+  /** About the file that is on its way. */
+  onProgress?: CoreWSProgressCallback;
+  signal?: AbortSignal;
+}
+
+/**
+ * The place of the site where the files of a form wait until the form is sent. It then replaces all files that were
+ * there before, so the ones that stay have to be in it too.
+ */
+export class DraftArea {
+  private readonly contents: Set<string>;
+
+  /** @param itemId That of an area that the site made; 0 for a new one. */
+  constructor(
+    private readonly site: CoreSite,
+    private itemId = 0,
+    contents: readonly CoreFileUploaderFile[] = [],
+  ) {
+    this.contents = new Set(contents.map(keyOf));
+  }
+
+  /** Makes it hold exactly these files, and gives its number. */
+  async fill(files: readonly CoreFileUploaderFile[], options: CoreUploadOptions): Promise<number> {
+    const wanted = new Set(files.map(keyOf));
+    if ([...this.contents].some((key) => !wanted.has(key))) {
+      // Nothing can be taken out of an area.
+      this.beginAnew();
+    }
+    for (const file of files) {
+      const key = keyOf(file);
+      if (!this.contents.has(key)) {
+        try {
+          this.itemId = await this.add(file, options);
+        } catch (error) {
+          // Perhaps only the reply was lost. The next attempt would leave the file there twice.
+          this.beginAnew();
+          throw error;
+        }
+        this.contents.add(key);
+      }
+    }
+    return this.itemId || EMPTY_DRAFT;
+  }
+
+  private beginAnew(): void {
+    this.itemId = 0;
+    this.contents.clear();
+  }
+
+  private async add(file: CoreFileUploaderFile, options: CoreUploadOptions): Promise<number> {
+    const { onProgress, signal } = options;
+    const url = isFileEntry(file) ? file.toURL() : await this.fetch(file, options);
+    const folder = isFileEntry(file) ? undefined : file.filepath;
+    const target = { itemId: this.itemId, fileName: nameOf(file), folder };
+    return (await this.site.uploadFile(url, target, onProgress, signal)).itemid;
+  }
+
+  private fetch(file: CoreWSFileRecord, { component, componentId }: CoreUploadOptions): Promise<string> {
+    if (!this.site.canDownloadFiles()) {
+      throw translatedError('core.cannotdownloadfiles');
+    }
+    const { fileurl = '', timemodified } = file;
+    return CoreFilepool.instance.downloadUrl(this.site.getId(), fileurl, false, component, componentId, timemodified);
+  }
+}
