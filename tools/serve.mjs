@@ -23,8 +23,9 @@ function fileFor(folder, path) {
 export async function serveFolder(folder, port = 0) {
   const server = createServer((request, response) => {
     const { pathname } = new URL(request.url, 'http://localhost');
-    // Every address without a file is a screen of the app.
-    const file = fileFor(folder, pathname) ?? (extname(pathname) ? undefined : join(folder, 'index.html'));
+    // Every address without a file is a screen of the app. Those may hold names with a dot.
+    const isScreen = !extname(pathname) || request.headers['sec-fetch-mode'] === 'navigate';
+    const file = fileFor(folder, pathname) ?? (isScreen ? join(folder, 'index.html') : undefined);
     if (!file) {
       response.writeHead(404).end();
       return;

@@ -45,6 +45,8 @@ const routes: Routes = [
     RouterModule.forRoot(routes, {
       preloadingStrategy: PreloadWhenIdle,
       bindToComponentInputs: true,
+      // A page beside a list finds the ids of the list too.
+      paramsInheritanceStrategy: 'always',
       // Without it, the Back that follows a refused one leaves the app.
       canceledNavigationResolution: 'computed',
     }),

@@ -18,8 +18,9 @@ const END_OF_NAVIGATION = [NavigationEnd, NavigationCancel, NavigationError] as 
 type PlainValue = string | number | boolean;
 
 /**
- * Opens pages by their names. A page finds plain values in its inputs, since they are part of the address, and records
- * in `getRecords()`.
+ * Opens pages by their names. A page finds plain values in its inputs, since they are part of its address: give them
+ * their types with `singletons/params.ts`. Records only spare it a request: after a reload or from a link there are
+ * none, and the page loads by its ids.
  */
 @Injectable({ providedIn: 'root' })
 export class CoreNavigatorProvider {
@@ -31,8 +32,8 @@ export class CoreNavigatorProvider {
   /**
    * Says where pages are. Each area does so when the client starts.
    *
-   * @param pages The route of each page, with its parameters as ":name". One that begins with "/" has one place only;
-   * any other opens inside the tab that the user is in.
+   * @param pages The route of each page, with its ids as ":name". One that begins with "/" has one place only; any
+   * other opens inside the tab that the user is in.
    */
   registerPages(pages: Readonly<Record<string, string>>): void {
     for (const [name, path] of Object.entries(pages)) {
@@ -44,16 +45,16 @@ export class CoreNavigatorProvider {
     return this.pages.has(name);
   }
 
-  /** Opens a page over the current one. Gives false if something held the user back. */
+  /** Opens a page over the current one, and over both panes of a split view. Gives false if something held the user back. */
   async push(name: string, params: CorePageParams = {}, options: CoreNavigationOptions = {}): Promise<boolean> {
-    const { path, query, records } = this.addressOf(name, params);
-    return this.open(path, query, records, options);
+    const { path, records } = this.addressOf(name, params);
+    return this.open(path, undefined, records, options);
   }
 
   /** Opens a page that has one place only by its route, over the current one. */
   async openPath(path: string, params: CorePageParams = {}, options: CoreNavigationOptions = {}): Promise<boolean> {
-    const { query, records } = splitParams(params);
-    return this.open(path, query, records, options);
+    const { plain, records } = splitParams(params);
+    return this.open(path, plain, records, options);
   }
 
   /** The same, leaving no way back to the pages below. */
@@ -79,30 +80,41 @@ export class CoreNavigatorProvider {
     return (state?.['records'] ?? {}) as Partial<Records>;
   }
 
-  /** The address of a page, and the rest of its parameters. */
-  addressOf(name: string, params: CorePageParams = {}): { path: string; query: Params; records: Params } {
+  /**
+   * The address of a page, and its records. What the route doesn't name stands behind it (";tab=2"), not in the query:
+   * so it tells pages of one kind apart, and belongs to this page alone when another one opens beside it.
+   */
+  addressOf(name: string, params: CorePageParams = {}): { path: string; records: Params } {
     const route = this.pages.get(name);
     if (route === undefined) {
       throw new Error(`No page is registered as "${name}"`);
     }
 
-    const rest = new Map(Object.entries(params).filter(([, value]) => value !== undefined && value !== null));
-    const path = route.replace(/:(\w+)/g, (_, parameter: string) => {
-      const value = rest.get(parameter);
-      if (!isPlain(value)) {
+    const { plain, records } = splitParams(params);
+    const segments = route.split('/').map((segment) => {
+      const [, parameter] = /^:(\w+)$/.exec(segment) ?? [];
+      if (!parameter) {
+        return segment;
+      }
+      const value = plain[parameter] ?? '';
+      if (value === '') {
         throw new Error(`The page "${name}" needs "${parameter}"`);
       }
-      rest.delete(parameter);
-      return encodeURIComponent(value);
+      delete plain[parameter];
+      return String(value);
     });
 
-    return {
-      path: path.startsWith('/') ? path : `${this.currentTab()}/${path}`,
-      ...splitParams(Object.fromEntries(rest)),
-    };
+    const commands = ['/', ...segments.filter(Boolean), ...(Object.keys(plain).length ? [plain] : [])];
+    const path = this.router.serializeUrl(this.router.createUrlTree(commands));
+    return { path: route.startsWith('/') ? path : `${this.currentTab()}${path}`, records };
   }
 
-  private open(path: string, query: Params, records: Params, options: CoreNavigationOptions): Promise<boolean> {
+  private async open(
+    path: string,
+    query: Params | undefined,
+    records: Params,
+    options: CoreNavigationOptions,
+  ): Promise<boolean> {
     const extras = {
       queryParams: query,
       state: Object.keys(records).length ? { records } : undefined,
@@ -114,19 +126,33 @@ export class CoreNavigatorProvider {
   }
 
   private currentTab(): string {
-    return `/${this.router.url.split(/[/?#]/)[1] ?? ''}`;
+    return `/${this.router.url.split(/[/?#;]/)[1] ?? ''}`;
   }
 }
 
 /** Plain values stand in the address, records beside it. What has no value is left out. */
-function splitParams(params: CorePageParams): { query: Params; records: Params } {
-  const given = Object.entries(params).filter(([, value]) => value !== undefined && value !== null);
-  return {
-    query: Object.fromEntries(given.filter(([, value]) => isPlain(value))),
-    records: Object.fromEntries(given.filter(([, value]) => !isPlain(value))),
-  };
+function splitParams(params: CorePageParams): { plain: Record<string, PlainValue>; records: Params } {
+  const plain: Record<string, PlainValue> = {};
+  const records: Params = {};
+  for (const [name, value] of Object.entries(params)) {
+    if (isPlain(value)) {
+      plain[name] = value;
+    } else if (value !== undefined && value !== null) {
+      records[name] = toRecord(value);
+    }
+  }
+  return { plain, records };
 }
 
 function isPlain(value: unknown): value is PlainValue {
   return ['string', 'number', 'boolean'].includes(typeof value);
+}
+
+/** The browser keeps records with the page. It refuses functions, which those of activities carry. */
+function toRecord(value: unknown): unknown {
+  try {
+    return structuredClone(value);
+  } catch {
+    return JSON.parse(JSON.stringify(value) ?? 'null');
+  }
 }

@@ -23,6 +23,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
+import { idParam } from '@/singletons/params';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '../../storage-sizes';
 
@@ -53,7 +54,7 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
   templateUrl: './course-storage.html',
 })
 export class AddonStorageManagerCourseStoragePage implements OnInit {
-  readonly courseId = input.required({ transform: Number });
+  readonly courseId = input.required({ transform: idParam });
 
   protected readonly course = inject(CoreNavigatorProvider).getRecords<{ course: CoreCourseRecord }>().course;
   protected readonly loaded = signal(false);
