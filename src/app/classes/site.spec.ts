@@ -267,7 +267,8 @@ describe('CoreSite', () => {
       await readConfig();
       await demo.control({ expireTokens: 'student' });
       const expired = events(CoreEvents.SESSION_EXPIRED);
-      await expect(readConfig({ getFromCache: false })).resolves.toHaveProperty('settings');
+      // The site has refused the session, not the data.
+      await expect(readConfig({ getFromCache: false, deleteCacheIfWSError: true })).resolves.toHaveProperty('settings');
       await expect(site.read('core_webservice_get_site_info')).rejects.toThrow('session has ended');
       expect(expired).toHaveLength(2);
     });

@@ -235,11 +235,12 @@ export class CoreSite {
       preSets.getFromCache = false;
       preSets.emergencyCache = false;
     }
-    const { settings } = await this.read<{ settings: { name: string; value: string }[] }>(
+    const reply = await this.read<{ settings?: { name: string; value: string }[] }>(
       'tool_mobile_get_config',
       {},
       preSets,
     );
+    const settings = Array.isArray(reply.settings) ? reply.settings : [];
     if (!name) {
       return Object.fromEntries(settings.map((setting) => [setting.name, setting.value]));
     }

@@ -125,6 +125,13 @@ describe('an account', () => {
     expect(await sites().isFeatureDisabled('CoreBlog', siteId)).toBe(true);
   });
 
+  it('is signed in also when the site sends something else in place of its settings', async () => {
+    const settings = 'tool_mobile_get_config';
+    await demo.control({ faults: [{ kind: 'redirect', location: `${demo.url}/__control`, function: settings }] });
+    const siteId = await signIn();
+    expect(await sites().isFeatureDisabled('CoreBlog', siteId)).toBe(false);
+  });
+
   it('that must sign in again is loaded for that, and says where the user wanted to go', async () => {
     const siteId = await signIn();
     await sites().logout();
@@ -151,6 +158,22 @@ describe('an account', () => {
     // The account of the next start.
     await vi.waitFor(async () => expect(await sites().getStoredCurrentSiteId()).toBe(chosen));
     expect(events.at(-1)).toMatchObject({ data: { siteId: chosen } });
+  });
+
+  it('stays open when the site of the account that was open before wants a newer client', async () => {
+    const before = await signIn();
+    await restartClient();
+    await demo.control({
+      settings: { config: { tool_mobile_minimumversion: '9.1' } },
+      faults: [{ kind: 'slow', delay: 700, function: 'tool_mobile_get_public_config' }],
+    });
+    const restoring = sites().restoreSession();
+    await vi.waitFor(() => expect(sites().getCurrentSiteId()).toBe(before));
+    const other = demoSite();
+    const chosen = await sites().newSite(other.url, (await other.signIn()).token);
+    await restoring;
+    expect(sites().getCurrentSiteId()).toBe(chosen);
+    expect(await sites().getLoggedInSitesIds()).toEqual([chosen]);
   });
 
   it('is open after its user has signed in again, also when it was left meanwhile', async () => {
@@ -211,6 +234,26 @@ describe('an account', () => {
     await demo.control({ settings: { release: '3.0.9', version: '2015111609' } });
     await expect(sites().updateSiteInfo(siteId)).rejects.toMatchObject({ errorcode: 'invalidtavlinversion' });
     expect(await row(siteId)).toMatchObject({ token: '', loggedOut: 1 });
+    expect(names().at(-1)).toBe(CoreEvents.LOGOUT);
+    await vi.waitFor(() => expect(document.querySelector('ion-alert')?.textContent).toContain('too old for the app'));
+  });
+
+  it('stays signed in when its site answers strangely once', async () => {
+    const siteId = await signIn();
+    const old = { release: '3.0.9', version: '2015111609' };
+    const method = 'core_webservice_get_site_info';
+    await demo.control({
+      settings: old,
+      faults: [{ kind: 'slow', delay: 500, function: method }],
+      clearRequests: true,
+    });
+    const update = sites().updateSiteInfo(siteId);
+    // The answer is made when the site gets the request, and comes later.
+    await vi.waitFor(async () => expect(await demo.requests()).toHaveLength(1));
+    await demo.control({ settings: { release: '3.9.3', version: '2020061503' } });
+    await update;
+    expect(sites().isLoggedIn()).toBe(true);
+    expect(await row(siteId)).toMatchObject({ loggedOut: 0, token: sites().getCurrentSite()?.getToken() });
   });
 
   it('stays signed in when something else answers in place of its site', async () => {

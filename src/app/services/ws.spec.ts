@@ -98,7 +98,7 @@ describe('CoreWSProvider', () => {
       }
     };
 
-    it('holds the calls to all sites for as long as it asks, then sends them one by one', async () => {
+    it('holds the calls to it, and to no other site, for as long as it asks, then sends them one by one', async () => {
       const other = demoSite();
       const otherOptions = { siteUrl: other.url, wsToken: (await other.signIn()).token };
       await demo.control({ faults: [{ kind: 'overload', retryAfter: 120 }] });
@@ -107,19 +107,34 @@ describe('CoreWSProvider', () => {
       await restCalls(demo, 1);
       await vi.waitUntil(() => vi.getTimerCount() > 0, { interval: 1 }).catch(() => undefined);
       const second = call('tool_mobile_get_config');
-      const third = CoreWS.instance.call('tool_mobile_get_config', {}, otherOptions);
+      await expect(CoreWS.instance.call('tool_mobile_get_config', {}, otherOptions)).resolves.toHaveProperty(
+        'settings',
+      );
 
       vi.advanceTimersByTime(119_000);
       expect(await restCalls(demo, 1)).toHaveLength(1);
 
       vi.advanceTimersByTime(1_200);
       expect(await restCalls(demo, 2)).toHaveLength(2);
-      expect(await restCalls(other, 0)).toHaveLength(0);
 
       vi.advanceTimersByTime(400);
       await expect(first).resolves.toMatchObject({ username: 'student' });
       await expect(second).resolves.toHaveProperty('settings');
-      await expect(third).resolves.toHaveProperty('settings');
+    });
+
+    it.each([
+      ['asks for an hour', 3600, 1],
+      ['stays so', 1, 5],
+    ])('tells the user when it %s', async (_, retryAfter, tries) => {
+      await demo.control({ faults: [{ kind: 'overload', retryAfter, times: 0 }] });
+      const outcome = call('core_webservice_get_site_info').catch(String);
+      for (let tried = 1; tried < tries; tried++) {
+        await restCalls(demo, tried);
+        await vi.waitUntil(() => vi.getTimerCount() > 0, { interval: 1 });
+        vi.advanceTimersByTime(retryAfter * 1000 + 200);
+      }
+      expect(await outcome).toContain('too much to do');
+      expect(await restCalls(demo, 0)).toHaveLength(tries);
     });
   });
 

@@ -182,6 +182,8 @@ export class CoreSiteRequests {
   /** Gives the answer that a retry or the cache has, or fails with what the user should know. */
   protected async recover(call: CoreSiteCall, run: RequestRun, reason: unknown): Promise<unknown> {
     const error = new CoreWSError(toErrorSource(reason));
+    // Known by its code and its message, which changes below.
+    const isRefusal = CoreUtils.instance.isWebServiceError(error);
     const { preSets } = call;
     const siteId = this.site.id;
 
@@ -234,19 +236,19 @@ export class CoreSiteRequests {
       throw error;
     }
 
-    return this.useEmergencyCache(call, error);
+    return this.useEmergencyCache(call, error, isRefusal);
   }
 
   protected retry({ method, data, preSets }: RequestRun): Promise<unknown> {
     return this.request(method, data, { ...preSets, getFromCache: false }, true);
   }
 
-  protected async useEmergencyCache(call: CoreSiteCall, error: CoreWSError): Promise<unknown> {
+  protected async useEmergencyCache(call: CoreSiteCall, error: CoreWSError, isRefusal: boolean): Promise<unknown> {
     if (call.preSets.emergencyCache === false && !call.preSets.saveToCache) {
       // It may have been meant to change something: an old answer would report a failed change as done.
       throw error;
     }
-    if (call.preSets.deleteCacheIfWSError && CoreUtils.instance.isWebServiceError(error)) {
+    if (call.preSets.deleteCacheIfWSError && isRefusal) {
       void CoreUtils.instance.ignoreErrors(this.cache.deleteFromCache(call.cacheId));
       throw error;
     }

@@ -9,7 +9,7 @@ import type { CoreSiteMigrations } from './migrations';
 import type { CoreSitesSession } from './session';
 import type { CoreSitesStore } from './store';
 import { CoreStoredSites, siteOf } from './stored';
-import { SiteVersionAnswer, isValidTavlinVersion, treatInvalidAppVersion } from './versions';
+import { SiteVersionAnswer, askTwiceIfRefused, isValidTavlinVersion, treatInvalidAppVersion } from './versions';
 
 /** The id of one user's account on one site. */
 export function createSiteID(siteUrl: string, username: string): string {
@@ -117,7 +117,8 @@ export class CoreSiteAccounts {
 
   /** Nothing when the site doesn't tell its settings. */
   async getSiteConfig(site: CoreSite): Promise<CoreSiteConfigMap | undefined> {
-    return site.wsAvailable('tool_mobile_get_config') ? site.getConfig(undefined, true) : undefined;
+    const config = site.wsAvailable('tool_mobile_get_config') ? await site.getConfig(undefined, true) : {};
+    return Object.keys(config).length ? config : undefined;
   }
 
   async updateSiteTokenBySiteId(siteId: string, token: string, privateToken: string): Promise<void> {
@@ -131,7 +132,10 @@ export class CoreSiteAccounts {
   /** Fails only when there is no such site, or when it is no longer supported. */
   async updateSiteInfo(siteId?: string): Promise<void> {
     const site = await this.stored.get(siteId);
-    const info = await CoreUtils.instance.ignoreErrors(site.fetchSiteInfo());
+    const info = await askTwiceIfRefused(
+      () => CoreUtils.instance.ignoreErrors(site.fetchSiteInfo()),
+      (answer) => isValidTavlinVersion(answer) !== SiteVersionAnswer.VALID,
+    );
     if (!info) {
       return;
     }

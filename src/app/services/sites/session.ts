@@ -5,6 +5,7 @@ import { CoreEvents } from '@/singletons/events';
 import type { CoreLogger } from '@/singletons/logger';
 import type { CoreSitesStore } from './store';
 import type { CoreStoredSites } from './stored';
+import { askTwiceIfRefused, wantsNewerClient } from './versions';
 
 /** How long a site may hold up its session, all in all. A connection can be dead without the device knowing. */
 const PATIENCE_MS = 5000;
@@ -52,8 +53,12 @@ export class CoreSitesSession {
   }
 
   protected async acceptsThisClient(site: CoreSite, deadline: number): Promise<boolean> {
-    const config = await CoreUtils.instance.ignoreErrors(this.ask(() => site.getPublicConfig(), deadline));
-    return CoreSites.instance.checkRequiredMinimumVersion(config).then(
+    const config = await askTwiceIfRefused(
+      () => CoreUtils.instance.ignoreErrors(this.ask(() => site.getPublicConfig(), deadline)),
+      wantsNewerClient,
+    );
+    // Named, since the user may be in another account by now.
+    return CoreSites.instance.checkRequiredMinimumVersion(config, site.getId()).then(
       () => true,
       () => false,
     );

@@ -15,6 +15,9 @@ export enum SiteVersionAnswer {
   PLEXOR_APP = 3,
 }
 
+/** Where a site says which clients it accepts. */
+type ClientRules = CoreSitePublicConfigRecord | CoreSiteConfigMap;
+
 const OLDEST_VERSION = 2016052300;
 const OTHER_EDITION_FUNCTION = 'tool_program_get_user_programs';
 /** Where to get the client when the site doesn't tell. */
@@ -51,14 +54,31 @@ export function getReleaseNumber(rawRelease: string): string {
   return /^\d(\.\d(\.\d+)?)?/.exec(rawRelease)?.[0] ?? '';
 }
 
-/** Always fails. A stored site is marked as logged out before. */
+/** Always fails. With a stored site the user is told first, and the session with it ends. */
 export async function treatInvalidAppVersion(answer: SiteVersionAnswer, siteId?: string): Promise<never> {
   const errorcode = refusals[answer] ?? 'invalidtavlinversion';
   const message = Translate.instance.instant(`core.login.${errorcode}`, { $a: CoreSite.MINIMUM_TAVLIN_VERSION });
   if (siteId) {
-    await CoreSites.instance.setSiteLoggedOut(siteId, true);
+    void CoreDomUtils.instance.showErrorModal(message);
+    await endSession(siteId);
   }
   throw new CoreSiteError({ message, errorcode, loggedOut: true });
+}
+
+/** A site that is being upgraded may give one strange answer. That must not cost its users their session. */
+export async function askTwiceIfRefused<Answer>(
+  ask: () => Promise<Answer | undefined>,
+  refuses: (answer: Answer) => boolean,
+): Promise<Answer | undefined> {
+  const answer = await ask();
+  return answer && refuses(answer) ? ask() : answer;
+}
+
+async function endSession(siteId: string): Promise<void> {
+  if (siteId === CoreSites.instance.getCurrentSiteId()) {
+    await CoreSites.instance.logout();
+  }
+  await CoreSites.instance.setSiteLoggedOut(siteId, true);
 }
 
 /** A number that grows with the version; not a number when the version has other parts than numbers. */
@@ -67,34 +87,30 @@ export function convertVersionName(name: string): number {
   return (major * 100 + minor) * 100 + patch;
 }
 
+export function wantsNewerClient({ tool_mobile_minimumversion: minimum }: ClientRules): boolean {
+  return !!minimum && convertVersionName(minimum) > convertVersionName(CoreConstants.CONFIG.versionname);
+}
+
 /** Fails when the site wants a newer client. The user is told, and the session with that site ends. */
 export async function checkRequiredMinimumVersion(
-  config?: CoreSitePublicConfigRecord | CoreSiteConfigMap,
+  config?: ClientRules,
   siteId = CoreSites.instance.getCurrentSiteId(),
 ): Promise<void> {
-  const minimum = config?.tool_mobile_minimumversion;
-  if (!minimum || !(convertVersionName(minimum) > convertVersionName(CoreConstants.CONFIG.versionname))) {
+  if (!config || !wantsNewerClient(config)) {
     return;
   }
 
-  showUpdateNotice(config, minimum, !!siteId);
+  showUpdateNotice(config, !!siteId);
   if (siteId) {
-    if (siteId === CoreSites.instance.getCurrentSiteId()) {
-      await CoreSites.instance.logout();
-    }
-    await CoreSites.instance.setSiteLoggedOut(siteId, true);
+    await endSession(siteId);
   }
   throw new CoreError('Current app version is lower than required version.');
 }
 
 /** Stays open while the session ends. */
-function showUpdateNotice(
-  config: CoreSitePublicConfigRecord | CoreSiteConfigMap,
-  minimum: string,
-  signedIn: boolean,
-): void {
+function showUpdateNotice(config: ClientRules, signedIn: boolean): void {
   const translate = (key: string): string => Translate.instance.instant(key);
-  const message = Translate.instance.instant('core.updaterequireddesc', { $a: minimum });
+  const message = Translate.instance.instant('core.updaterequireddesc', { $a: config.tool_mobile_minimumversion });
   const title = translate('core.updaterequired');
 
   // Opened from the app, other addresses than web pages could do anything.

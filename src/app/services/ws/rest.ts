@@ -20,23 +20,32 @@ interface RestCall {
   data: object;
   type: CoreWSReplyType;
   responseExpected: boolean;
+  /** How often the site was too busy for it. */
+  refusals: number;
 }
 
 /** Calls of a signed-in user's web services. */
 export class CoreWSRest {
-  protected readonly retryQueue: CoreWSRetryQueue<RestCall>;
+  /** By the address that is called: a busy site holds up no other. */
+  protected readonly retryQueues = new Map<string, CoreWSRetryQueue<RestCall>>();
 
-  constructor(protected readonly logger: CoreLogger) {
-    this.retryQueue = new CoreWSRetryQueue((call) => this.performPost(call), logger);
-  }
+  constructor(protected readonly logger: CoreLogger) {}
 
   async call(method: string, data: object | undefined, preSets: CoreWSCallPreSets): Promise<unknown> {
     const call = this.prepare(method, data, preSets);
-    if (this.retryQueue.holdsCalls) {
+    const retryQueue = this.retryQueues.get(call.endpoint);
+    if (retryQueue?.holdsCalls) {
       this.logger.warn('Calls locked, trying later...');
-      return this.retryQueue.add(call);
+      return retryQueue.add(call);
     }
     return this.performPost(call);
+  }
+
+  protected getRetryQueue({ endpoint }: RestCall): CoreWSRetryQueue<RestCall> {
+    const queue =
+      this.retryQueues.get(endpoint) ?? new CoreWSRetryQueue((call: RestCall) => this.performPost(call), this.logger);
+    this.retryQueues.set(endpoint, queue);
+    return queue;
   }
 
   protected prepare(method: string, data: object | undefined, preSets: CoreWSCallPreSets): RestCall {
@@ -46,15 +55,13 @@ export class CoreWSRest {
     if (!CoreApp.instance.isOnline()) {
       throw translatedError('core.networkerrormsg');
     }
-    preSets.typeExpected ||= 'object';
-    preSets.responseExpected ??= true;
-
     return {
       method,
       endpoint: `${preSets.siteUrl}/webservice/rest/server.php?tavlinwsrestformat=json`,
       data: { ...data, wsfunction: method, wstoken: preSets.wsToken },
-      type: preSets.typeExpected,
-      responseExpected: preSets.responseExpected,
+      type: preSets.typeExpected || 'object',
+      responseExpected: preSets.responseExpected ?? true,
+      refusals: 0,
     };
   }
 
@@ -69,7 +76,7 @@ export class CoreWSRest {
       );
     } catch (error) {
       if (error instanceof HttpErrorResponse && error.status === 429) {
-        return this.retryQueue.addOverloaded(call, error);
+        return this.getRetryQueue(call).addOverloaded(call, error);
       }
       throw translatedError('core.serverconnection');
     }

@@ -1,4 +1,5 @@
 import type { HttpErrorResponse } from '@angular/common/http';
+import { translatedError } from '@/classes/translated-error';
 import { CoreLogger } from '@/singletons/logger';
 import { PromiseDefer, promiseDefer } from '../utils/utils/promises';
 
@@ -6,6 +7,12 @@ import { PromiseDefer, promiseDefer } from '../utils/utils/promises';
 const RESEND_INTERVAL = 200;
 /** Seconds to wait when an overloaded site doesn't say how long. */
 const DEFAULT_HOLD = 5;
+/** No user waits longer than so many seconds for a page. Where the site wants more, calls fail at once. */
+const LONGEST_WAIT = 120;
+/** In seconds. What a site asks beyond that is a mistake. */
+const LONGEST_HOLD = 3600;
+/** So often a call is sent in all. */
+const MAX_TRIES = 5;
 
 interface RetryEntry<Call> {
   call: Call;
@@ -13,10 +20,10 @@ interface RetryEntry<Call> {
 }
 
 /**
- * Holds the calls to all sites after one of them was overloaded. The hold over, they leave one by one, in the order in
- * which they came.
+ * Holds the calls to one site after it was overloaded. The hold over, they leave one by one, in the order in which they
+ * came.
  */
-export class CoreWSRetryQueue<Call> {
+export class CoreWSRetryQueue<Call extends { refusals: number }> {
   protected readonly entries: RetryEntry<Call>[] = [];
   /** Length of the running hold in seconds; 0 without one. */
   protected retryTimeout = 0;
@@ -26,31 +33,39 @@ export class CoreWSRetryQueue<Call> {
     protected readonly logger: CoreLogger,
   ) {}
 
-  /** While calls wait, new ones must join them. */
+  /** While the site rests or calls wait, new ones must join them. */
   get holdsCalls(): boolean {
-    return this.entries.length > 0;
+    return this.retryTimeout > 0 || this.entries.length > 0;
   }
 
   /** Gives the outcome that the call will have when it is sent. */
   add(call: Call): Promise<unknown> {
     const deferred = promiseDefer<unknown>();
-    this.entries.push({ call, deferred });
+    if (this.retryTimeout > LONGEST_WAIT || call.refusals >= MAX_TRIES) {
+      deferred.reject(translatedError('core.siteoverloaded'));
+    } else {
+      this.entries.push({ call, deferred });
+    }
     return deferred.promise;
   }
 
   /** A call that found the site overloaded waits too, and begins a hold when none is running. */
   addOverloaded(call: Call, error: HttpErrorResponse): Promise<unknown> {
-    const outcome = this.add(call);
+    call.refusals++;
     if (this.retryTimeout) {
       this.logger.warn('Calls locked, trying later...');
-      return outcome;
+      return this.add(call);
     }
 
     const seconds = parseInt(error.headers.get('Retry-After') ?? '', 10);
-    this.retryTimeout = seconds > 0 ? seconds : DEFAULT_HOLD;
+    this.retryTimeout = seconds > 0 ? Math.min(seconds, LONGEST_HOLD) : DEFAULT_HOLD;
+    const outcome = this.add(call);
     this.logger.warn(
       `${error.statusText}. Retrying in ${this.retryTimeout} seconds. ${this.entries.length} calls left.`,
     );
+    if (this.retryTimeout > LONGEST_WAIT) {
+      this.entries.splice(0).forEach((entry) => entry.deferred.resolve(this.add(entry.call)));
+    }
     setTimeout(() => {
       this.logger.warn(`Retrying now with ${this.entries.length} calls to process.`);
       this.retryTimeout = 0;
