@@ -83,6 +83,8 @@ export interface Settings {
   prefixedFunctions: string[];
   /** The platform's optional features, 1 on and 0 off. */
   features: Record<string, number>;
+  /** Whether the site can reach devices: without it the preferences don't name "airnotifier". */
+  pushNotifications: boolean;
   /** Identity providers on the sign-in screen. */
   identityProviders: boolean;
   signUp: boolean;

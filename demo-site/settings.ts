@@ -6,6 +6,20 @@ const CUSTOM_MENU = [
   'School office|{site}/docs/office|inappbrowser||fa-envelope',
 ].join('\n');
 
+/** Behind courses without a picture. */
+const COURSE_COLOURS = [
+  '#81ecec',
+  '#74b9ff',
+  '#a29bfe',
+  '#dfe6e9',
+  '#00b894',
+  '#0984e3',
+  '#b2bec3',
+  '#fdcb6e',
+  '#fd79a8',
+  '#6c5ce7',
+];
+
 export function defaultSettings(): Settings {
   return {
     siteName: 'Harbour School',
@@ -31,9 +45,10 @@ export function defaultSettings(): Settings {
       messaging: 1,
       messagingallusers: 1,
       enablebadges: 1,
-      enablecompetencies: 1,
+      enablecompletion: 1,
       enableblogs: 1,
     },
+    pushNotifications: true,
     identityProviders: true,
     signUp: true,
     profileFields: true,
@@ -52,6 +67,10 @@ export function defaultSettings(): Settings {
       tool_mobile_androidappid: '',
       tool_mobile_iosappid: '',
       tool_mobile_setuplink: '',
+      frontpageloggedin: '0,5,2,7',
+      numsections: '1',
+      calendar_site_timeformat: '0',
+      ...Object.fromEntries(COURSE_COLOURS.map((colour, index) => [`core_admin_coursecolor${index + 1}`, colour])),
     },
   };
 }

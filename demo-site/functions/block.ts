@@ -1,5 +1,6 @@
 import { define } from '../registry.ts';
 import { bool, int, optional } from '../schema.ts';
+import { NO_VALUE } from './courses.ts';
 import { show } from '../texts.ts';
 import { visitedActivities } from '../visits.ts';
 
@@ -27,12 +28,31 @@ const notice = {
   },
 };
 
+const yes = (...names: string[]) => names.map((name) => ({ name, value: '1', type: 'plain' }));
+
+/** What the overview of one's courses offers. The custom filter goes by the season of a course. */
+const OVERVIEW = [
+  ...yes('displaygroupingallincludinghidden', 'displaygroupingall', 'displaygroupinginprogress'),
+  ...yes('displaygroupingfuture', 'displaygroupingpast', 'displaygroupingcustomfield'),
+  ...yes('displaygroupingfavourites', 'displaygroupinghidden', 'displaycategories'),
+  { name: 'customfiltergrouping', value: 'season', type: 'plain' },
+  {
+    name: 'customfieldsexport',
+    value: [
+      { name: 'Spring', value: 'Spring' },
+      { name: 'Summer', value: 'Summer' },
+      { name: 'No season', value: NO_VALUE },
+    ],
+    type: 'complex',
+  },
+].map((one) => ({ ...one, value: JSON.stringify(one.value) }));
+
 define(
   'core_block_get_dashboard_blocks',
   { userid: optional(int, 0), returncontents: optional(bool, false) },
   ({ returncontents }) => ({
     blocks: [
-      block('myoverview', 1),
+      block('myoverview', 1, { configs: OVERVIEW }),
       block('timeline', 2),
       block('recentlyaccessedcourses', 3),
       block('starredcourses', 4),
@@ -75,7 +95,7 @@ define('block_recentlyaccesseditems_get_recent_items', { limit: optional(int, 0)
       timeaccess: time,
       viewurl: `${root}/mod/${activity.type}/view.php?id=${activity.id}`,
       courseviewurl: `${root}/course/view.php?id=${course.id}`,
-      icon: `${root}/theme/image.php/harbour/${activity.type}/1/icon`,
+      icon: `<img class="icon" alt="" src="${root}/theme/image.php/harbour/${activity.type}/1/icon">`,
     };
   });
 });

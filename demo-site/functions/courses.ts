@@ -1,4 +1,4 @@
-import { fileRecord, fileUrl } from '../files.ts';
+import { fileRecord } from '../files.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { bool, int, list, oneOf, optional, record, text } from '../schema.ts';
@@ -11,6 +11,9 @@ import { memory } from '../world.ts';
 import { preferences } from './user.ts';
 import { lastVisit } from '../visits.ts';
 
+/** What stands for courses without a value in a custom filter. */
+export const NO_VALUE = '-1';
+
 /** Starred courses, as "person course". */
 const favourites = memory(() => new Set(['3 2']));
 
@@ -18,16 +21,9 @@ function enrolmentMethods(course: Course): string[] {
   return ['manual', ...(course.selfEnrolment ? ['self'] : []), ...(course.guests ? ['guest'] : [])];
 }
 
-/** What everybody may know about a course. */
-function courseRecord(call: Call, course: Course) {
-  const { world, root } = call;
-  const category = world.school.categories.find((one) => one.id === course.category);
+/** What every answer about a course holds. */
+function commonFields(call: Call, course: Course) {
   const place = { contextId: context.course(course.id), component: 'course' };
-  const contacts = [...course.members]
-    .filter(([, { role }]) => role === 'teacher')
-    .map(([id]) => world.accounts.byId(id)!)
-    .map((person) => ({ id: person.id, fullname: fullName(person) }));
-  const pictures = world.files.list({ ...place, area: 'overviewfiles' });
   return {
     id: course.id,
     shortname: show(call, course.shortname),
@@ -35,43 +31,72 @@ function courseRecord(call: Call, course: Course) {
     displayname: show(call, course.fullname),
     summary: show(call, course.summary, { ...place, area: 'summary' }),
     summaryformat: 1,
+    overviewfiles: call.world.files
+      .list({ ...place, area: 'overviewfiles' })
+      .map((file) => fileRecord(call.root, file)),
+  };
+}
+
+/** What everybody may know about a course. */
+function publicRecord(call: Call, course: Course) {
+  const { accounts, school } = call.world;
+  const category = school.categories.find((one) => one.id === course.category);
+  const contacts = [...course.members]
+    .filter(([, { role }]) => role === 'teacher')
+    .map(([id]) => accounts.byId(id)!)
+    .map((person) => ({ id: person.id, fullname: fullName(person) }));
+  return {
+    ...commonFields(call, course),
     summaryfiles: [],
     categoryid: course.category,
     categoryname: category ? show(call, category.name) : '',
-    overviewfiles: pictures.map((file) => fileRecord(root, file)),
-    courseimage: pictures.length ? fileUrl(root, pictures[0]) : '',
     contacts,
-    customfields:
-      course.id === 2 ? [{ name: 'Bring', shortname: 'bring', type: 'text', value: 'Boots, <em>dry socks</em>' }] : [],
+    customfields: course.customFields.map((field) => ({ ...field, valueraw: field.value })),
     enrollmentmethods: enrolmentMethods(course),
+    sortorder: course.id,
+  };
+}
+
+/** The same, with what only those know who may enter it. */
+function courseRecord(call: Call, course: Course) {
+  return {
+    ...publicRecord(call, course),
+    ...(call.world.school.mayEnter(call.person, course) && {
+      format: course.format,
+      lang: course.lang,
+      startdate: course.startdate,
+      enddate: course.enddate,
+      visible: Number(course.visible),
+      showgrades: Number(course.showGrades),
+      enablecompletion: Number(course.completion),
+      courseformatoptions: course.formatOptions,
+    }),
+  };
+}
+
+/** One of somebody's own courses, with what they have to do with it. */
+function ownCourseRecord(call: Call, course: Course, whose: Person = call.person) {
+  const { world } = call;
+  const progress = world.progress.inCourse(whose, course);
+  return {
+    ...commonFields(call, course),
+    idnumber: '',
+    category: course.category,
     format: course.format,
     lang: course.lang,
     startdate: course.startdate,
     enddate: course.enddate,
     visible: Number(course.visible),
-    showgrades: Number(course.showGrades),
-    enablecompletion: Number(course.completion),
-    courseformatoptions: [{ name: 'coursedisplay', value: course.id === 3 ? 1 : 0 }],
-    sortorder: course.id,
-  };
-}
-
-/** The same, with what one person has to do with it. */
-function ownCourseRecord(call: Call, course: Course, whose: Person = call.person) {
-  const { world } = call;
-  const progress = world.progress.inCourse(whose, course);
-  return {
-    ...courseRecord(call, course),
+    showgrades: course.showGrades,
+    enablecompletion: course.completion,
     enrolledusercount: course.members.size,
     progress,
-    hasprogress: progress !== null,
     completed: progress === 100,
     completionhascriteria: false,
     completionusertracked: progress !== null,
     isfavourite: favourites(world).has(`${whose.id} ${course.id}`),
     hidden: preferences(world, whose).get(`block_myoverview_hidden_course_${course.id}`) === '1',
     lastaccess: lastVisit(world, whose, course),
-    viewurl: `${call.root}/course/view.php?id=${course.id}`,
   };
 }
 
@@ -123,7 +148,7 @@ define(
         return words.every((word) => about.includes(word));
       });
     const shown = perpage ? found.slice(page * perpage, (page + 1) * perpage) : found;
-    return { total: found.length, courses: shown.map((course) => courseRecord(call, course)), warnings: [] };
+    return { total: found.length, courses: shown.map((course) => publicRecord(call, course)), warnings: [] };
   },
 );
 
@@ -158,16 +183,33 @@ define(
 define(
   'core_course_get_enrolled_courses_by_timeline_classification',
   {
-    classification: oneOf('all', 'allincludinghidden', 'inprogress', 'future', 'past', 'favourites', 'hidden'),
+    classification: oneOf(
+      'all',
+      'allincludinghidden',
+      'inprogress',
+      'future',
+      'past',
+      'favourites',
+      'hidden',
+      'customfield',
+    ),
     limit: optional(int, 0),
     offset: optional(int, 0),
     sort: optional(oneOf('', 'fullname', 'shortname', 'lastaccess'), ''),
+    customfieldname: optional(text, ''),
+    customfieldvalue: optional(text, ''),
   },
-  ({ classification, limit, offset, sort }, call) => {
+  ({ classification, limit, offset, sort, customfieldname, customfieldvalue }, call) => {
     const now = call.world.now();
+    const hasValue = ({ id }: { id: number }) => {
+      const { customFields } = call.world.school.course(id);
+      const value = customFields.find((field) => field.shortname === customfieldname)?.value ?? NO_VALUE;
+      return value === customfieldvalue;
+    };
     const fits = (course: ReturnType<typeof ownCourseRecord>) => {
       if (classification === 'allincludinghidden') return true;
       if (course.hidden !== (classification === 'hidden')) return false;
+      if (classification === 'customfield') return hasValue(course);
       if (classification === 'favourites') return course.isfavourite;
       if (classification === 'future') return course.startdate > now;
       if (classification === 'past') return course.enddate < now;
@@ -183,46 +225,35 @@ define(
 );
 
 define(
-  'core_course_get_recent_courses',
-  { userid: optional(int, 0), limit: optional(int, 0), offset: optional(int, 0), sort: optional(text, '') },
-  ({ userid, limit, offset }, call) => {
-    const whose = call.world.accountSeenBy(call.person, userid);
-    return call.world.school
-      .coursesOf(whose)
-      .map((course) => ownCourseRecord(call, course, whose))
-      .filter((course) => course.lastaccess)
-      .sort((a, b) => b.lastaccess - a.lastaccess)
-      .slice(offset, limit ? offset + limit : undefined);
-  },
-);
-
-define(
   'core_course_set_favourite_courses',
   { courses: list(record({ id: int, favourite: bool })) },
   ({ courses }, { world, person }) => {
+    const warnings = [];
     for (const { id, favourite } of courses) {
-      const key = `${person.id} ${world.school.enter(person, id).id}`;
-      if (favourite) favourites(world).add(key);
-      else favourites(world).delete(key);
+      const course = world.school.coursesOf(person).find((one) => one.id === id);
+      if (!course) warnings.push(noAccess(id));
+      else if (favourite) favourites(world).add(`${person.id} ${id}`);
+      else favourites(world).delete(`${person.id} ${id}`);
     }
-    return { warnings: [] };
+    return { warnings };
   },
 );
 
-define('core_course_get_user_navigation_options', { courseids: list(int) }, ({ courseids }, { world, person }) => ({
-  courses: courseids.map((id) => {
-    const inside = world.school.enter(person, id).members.has(person.id) || person.manager;
-    const names = ['blogs', 'notes', 'participants', 'badges', 'tags', 'grades', 'competencies', 'search', 'calendar'];
-    return { id, options: names.map((name) => ({ name, available: inside })) };
-  }),
-  warnings: [],
-}));
+const TABS = ['blogs', 'notes', 'participants', 'badges', 'tags', 'grades', 'competencies', 'search', 'calendar'];
 
-define('core_course_get_user_administration_options', { courseids: list(int) }, ({ courseids }, { world, person }) => ({
-  courses: courseids.map((id) => {
-    const teaches = world.school.teaches(person, world.school.enter(person, id));
-    const names = ['update', 'filters', 'reports', 'backup', 'restore', 'files', 'editcompletion'];
-    return { id, options: names.map((name) => ({ name, available: teaches })) };
-  }),
-  warnings: [],
-}));
+define('core_course_get_user_navigation_options', { courseids: list(int) }, ({ courseids }, { world, person }) => {
+  const { school } = world;
+  const open = school.courses.filter((course) => courseids.includes(course.id) && school.mayEnter(person, course));
+  return {
+    courses: open.map((course) => {
+      const inside = course.members.has(person.id) || person.manager;
+      const isOffered = (name: string) => inside && (name !== 'grades' || course.showGrades);
+      return { id: course.id, options: TABS.map((name) => ({ name, available: isOffered(name) })) };
+    }),
+    warnings: courseids.filter((id) => !open.some((course) => course.id === id)).map(noAccess),
+  };
+});
+
+function noAccess(itemid: number) {
+  return { item: 'course', itemid, warningcode: '1', message: 'No access rights in course context' };
+}

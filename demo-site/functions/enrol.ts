@@ -51,18 +51,6 @@ define('core_enrol_get_course_enrolment_methods', { courseid: int }, ({ courseid
   return methods(course);
 });
 
-define('enrol_self_get_instance_info', { instanceid: int }, ({ instanceid }, call) => {
-  const course = courseOf(call, 'self', instanceid);
-  const way = methods(course).find((one) => one.id === instanceid)!;
-  return { ...way, ...(course.selfEnrolment?.key && { enrolpassword: 'Enrolment key' }) };
-});
-
-define('enrol_guest_get_instance_info', { instanceid: int }, ({ instanceid }, call) => {
-  const course = courseOf(call, 'guest', instanceid);
-  const way = methods(course).find((one) => one.id === instanceid)!;
-  return { instanceinfo: { ...way, passwordrequired: !!course.guests?.password }, warnings: [] };
-});
-
 define(
   'enrol_self_enrol_user',
   { courseid: int, password: optional(text, ''), instanceid: optional(int, 0) },

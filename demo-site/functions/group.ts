@@ -27,7 +27,8 @@ define(
     const course = school.course(activity.courseId);
     const whose = world.accountSeenBy(person, userid, course);
     const all = rights.has(whose, 'site:accessallgroups', course) || activity.groupMode === 2;
-    const groups = activity.groupMode ? course.groups.filter((group) => all || group.members.has(whose.id)) : [];
+    // Also without a group mode: the name of a team is found here.
+    const groups = course.groups.filter((group) => all || group.members.has(whose.id));
     return {
       groups: groups.map((group) => groupRecord(course, group)),
       canaccessallgroups: rights.has(whose, 'site:accessallgroups', course),

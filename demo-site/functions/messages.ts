@@ -19,7 +19,13 @@ function own({ person }: Call, id: number): void {
   if (id && id !== person.id) throw new SiteError('accessdenied', 'You can’t see the messages of other people');
 }
 
-function memberRecord(call: Call, person: Person) {
+/** What a caller can ask to know about people. */
+interface About {
+  readonly includecontactrequests?: boolean;
+  readonly includeprivacyinfo?: boolean;
+}
+
+function memberRecord(call: Call, person: Person, about: About = {}) {
   const state = conversations(call.world);
   const me = call.person.id;
   return {
@@ -30,13 +36,15 @@ function memberRecord(call: Call, person: Person) {
     isblocked: state.blocked.has(`${me} ${person.id}`),
     iscontact: state.areContacts(me, person.id),
     isdeleted: person.deleted,
-    canmessage: state.mayWrite(call.person, person),
+    canmessage: about.includeprivacyinfo ? state.mayWrite(call.person, person) : null,
     canmessageevenifblocked: call.person.manager,
-    requirescontact: false,
-    contactrequests: [...state.requests]
-      .map((pair) => pair.split(' ').map(Number))
-      .filter((pair) => pair.includes(me) && pair.includes(person.id))
-      .map(([userid, requesteduserid]) => ({ id: userid, userid, requesteduserid, timecreated: 0 })),
+    requirescontact: about.includeprivacyinfo ? false : null,
+    ...(about.includecontactrequests && {
+      contactrequests: [...state.requests]
+        .map((pair) => pair.split(' ').map(Number))
+        .filter((pair) => pair.includes(me) && pair.includes(person.id))
+        .map(([userid, requesteduserid]) => ({ id: userid, userid, requesteduserid, timecreated: 0 })),
+    }),
   };
 }
 
@@ -44,29 +52,36 @@ function messageRecord({ id, from, text: html, time }: Message) {
   return { id, useridfrom: from, text: html, timecreated: time };
 }
 
-function conversationRecord(call: Call, conversation: Conversation) {
+interface Details extends About {
+  readonly memberlimit: number;
+  readonly messagelimit: number;
+}
+
+/** As one of a list, or alone with as many members and messages as asked for. */
+function conversationRecord(call: Call, conversation: Conversation, details?: Details) {
   const state = conversations(call.world);
   const me = call.person;
   const seen = state.seen(conversation, me);
-  const others = conversation.members.filter((id) => id !== me.id).map((id) => known(call, id));
-  const last = seen.at(-1);
-  const shown = conversation.type === GROUP ? (last && last.from !== me.id ? [known(call, last.from)] : []) : others;
-  const alone = conversation.type !== GROUP && others[0];
+  const isGroup = conversation.type === GROUP;
+  const others = conversation.type === SELF ? [me.id] : conversation.members.filter((id) => id !== me.id);
+  const author = seen.at(-1)?.from;
+  // A list has only the author of a group's last message.
+  const members = details || !isGroup ? others : others.filter((id) => id === author);
+  const first = <T>(items: readonly T[], limit: number) => items.slice(0, limit || undefined);
   return {
     id: conversation.id,
-    name: conversation.name || fullName(others[0] ?? me),
-    subname: conversation.type === GROUP ? 'Life between the tides' : null,
-    imageurl: conversation.type === GROUP ? `${call.root}/theme/image.php/harbour/core/1/g/g1` : null,
+    name: isGroup ? conversation.name : null,
+    subname: isGroup ? 'Life between the tides' : null,
+    imageurl: isGroup ? `${call.root}/theme/image.php/harbour/core/1/g/g1` : null,
     type: conversation.type,
     membercount: conversation.members.length,
     ismuted: conversation.mutedBy.has(me.id),
     isfavourite: conversation.favouriteOf.has(me.id),
     isread: !state.unread(conversation, me),
     unreadcount: state.unread(conversation, me) || null,
-    members: (conversation.type === SELF ? [me] : shown).map((person) => memberRecord(call, person)),
-    messages: last ? [messageRecord(last)] : [],
+    members: first(members, details?.memberlimit ?? 0).map((id) => memberRecord(call, known(call, id), details)),
+    messages: first(seen.toReversed(), details?.messagelimit ?? 1).map(messageRecord),
     candeletemessagesforallusers: me.manager,
-    ...(alone && { userid: alone.id }),
   };
 }
 
@@ -112,29 +127,46 @@ define('core_message_get_unread_conversation_counts', { userid: optional(int, 0)
   return count(call, (one) => conversations(call.world).unread(one, call.person) > 0);
 });
 
-define('core_message_get_conversation', { userid: int, conversationid: int }, ({ userid, conversationid }, call) => {
-  own(call, userid);
-  return conversationRecord(call, conversations(call.world).open(call.person, conversationid));
-});
+const details = {
+  includecontactrequests: bool,
+  includeprivacyinfo: bool,
+  memberlimit: optional(int, 0),
+  messagelimit: optional(int, 100),
+};
+
+define(
+  'core_message_get_conversation',
+  { userid: int, conversationid: int, ...details },
+  ({ userid, conversationid, ...wanted }, call) => {
+    own(call, userid);
+    return conversationRecord(call, conversations(call.world).open(call.person, conversationid), wanted);
+  },
+);
 
 define(
   'core_message_get_conversation_between_users',
-  { userid: int, otheruserid: int },
-  ({ userid, otheruserid }, call) => {
+  { userid: int, otheruserid: int, ...details },
+  ({ userid, otheruserid, ...wanted }, call) => {
     own(call, userid);
     const conversation = conversations(call.world).between(userid, known(call, otheruserid).id);
-    if (!conversation) throw new SiteError('nonexistentconversation', 'The conversation does not exist');
-    return conversationRecord(call, conversation);
+    if (!conversation) throw new SiteError('errorconversationdoesnotexist', 'Conversation does not exist');
+    return conversationRecord(call, conversation, wanted);
   },
 );
 
 define(
   'core_message_get_conversation_members',
-  { userid: int, conversationid: int, ...paging },
-  ({ userid, conversationid, ...page }, call) => {
+  {
+    userid: int,
+    conversationid: int,
+    includecontactrequests: optional(bool, false),
+    includeprivacyinfo: optional(bool, false),
+    ...paging,
+  },
+  ({ userid, conversationid, limitfrom, limitnum, ...about }, call) => {
     own(call, userid);
     const { members } = conversations(call.world).open(call.person, conversationid);
-    return part(members, page).map((id) => memberRecord(call, known(call, id)));
+    return part(members, { limitfrom, limitnum }).map((id) => memberRecord(call, known(call, id), about));
   },
 );
 
@@ -226,39 +258,6 @@ define(
   },
 );
 
-define(
-  'core_message_delete_conversations_by_id',
-  { userid: int, conversationids: list(int) },
-  ({ userid, conversationids }, call) => {
-    own(call, userid);
-    for (const id of conversationids) {
-      for (const message of conversations(call.world).open(call.person, id).messages) {
-        message.deletedFor.add(call.person.id);
-      }
-    }
-    return null;
-  },
-);
-
-const switches = {
-  core_message_set_favourite_conversations: ['conversations', 'favouriteOf', true],
-  core_message_unset_favourite_conversations: ['conversations', 'favouriteOf', false],
-  core_message_mute_conversations: ['conversationids', 'mutedBy', true],
-  core_message_unmute_conversations: ['conversationids', 'mutedBy', false],
-} as const;
-
-for (const [name, [argument, field, on]] of Object.entries(switches)) {
-  define(name, { userid: int, [argument]: list(int) }, (args, call) => {
-    own(call, args.userid as number);
-    for (const id of args[argument] as number[]) {
-      const people = conversations(call.world).open(call.person, id)[field];
-      if (on) people.add(call.person.id);
-      else people.delete(call.person.id);
-    }
-    return argument === 'conversations' ? [] : null;
-  });
-}
-
 define('core_message_block_user', { userid: int, blockeduserid: int }, ({ userid, blockeduserid }, call) => {
   own(call, userid);
   conversations(call.world).blocked.add(`${userid} ${known(call, blockeduserid).id}`);
@@ -277,7 +276,12 @@ define(
   ({ userid, requesteduserid }, call) => {
     own(call, userid);
     const other = known(call, requesteduserid);
-    conversations(call.world).requests.add(`${userid} ${other.id}`);
+    const { blocked, requests } = conversations(call.world);
+    if (blocked.has(`${other.id} ${userid}`)) {
+      const message = `${fullName(other)} is not accepting contact requests`;
+      return { warnings: [{ item: 'user', itemid: other.id, warningcode: 'cannotcreatecontactrequest', message }] };
+    }
+    requests.add(`${userid} ${other.id}`);
     return { request: { id: userid, userid, requesteduserid, timecreated: call.world.now() }, warnings: [] };
   },
 );
@@ -315,20 +319,6 @@ define('core_message_get_user_contacts', { userid: int, ...paging }, ({ userid, 
     .sort((a, b) => fullName(a).localeCompare(fullName(b)));
   return part(contacts, page).map((person) => memberRecord(call, person));
 });
-
-define(
-  'core_message_delete_contacts',
-  { userids: list(int), userid: optional(int, 0) },
-  ({ userids, userid }, call) => {
-    own(call, userid);
-    const { contacts } = conversations(call.world);
-    for (const id of userids) {
-      contacts.delete(`${id} ${call.person.id}`);
-      contacts.delete(`${call.person.id} ${id}`);
-    }
-    return null;
-  },
-);
 
 define(
   'core_message_message_search_users',

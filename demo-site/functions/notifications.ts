@@ -2,12 +2,10 @@ import { missingRecord } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { bool, int, optional } from '../schema.ts';
-import { fullName } from '../school/people.ts';
 import type { Person } from '../school/people.ts';
 import { memory } from '../world.ts';
 import type { World } from '../world.ts';
 import { preferences } from './user.ts';
-import { pictureUrl } from './webservice.ts';
 
 interface Notification {
   readonly id: number;
@@ -55,7 +53,7 @@ const notifications = memory((world) => {
     subject: 'Harbour School: Forum digest',
     text: 'Your daily digest',
     html: '<h3>Strange finds</h3><p><b>由紀 田中</b>: これは何ですか？</p><p><b>Sam Li</b>: A mermaid’s purse: the egg case of a small shark.</p>',
-    link: '/mod/forum/view.php?id=208',
+    link: '/mod/forum/view.php?id=207',
     linkName: 'Strange finds',
   });
   add(1, false, {
@@ -88,8 +86,7 @@ export function notify(world: World, news: News): void {
 }
 
 function notificationRecord(call: Call, one: Notification) {
-  const { world, root } = call;
-  const from = world.accounts.byId(one.from);
+  const { root } = call;
   return {
     id: one.id,
     useridfrom: one.from || -10,
@@ -101,7 +98,6 @@ function notificationRecord(call: Call, one: Notification) {
     fullmessageformat: 0,
     fullmessagehtml: one.html,
     smallmessage: one.text.split('\n')[0],
-    mobiletext: one.text,
     contexturl: root + one.link,
     contexturlname: one.linkName,
     timecreated: one.time,
@@ -112,7 +108,6 @@ function notificationRecord(call: Call, one: Notification) {
     component: one.component,
     eventtype: one.eventtype,
     customdata: JSON.stringify({ notificationiconurl: '', cmid: Number(/id=(\d+)/.exec(one.link)?.[1] ?? 0) }),
-    ...(from && { userfromfullname: fullName(from), profileimageurlfrom: pictureUrl(call, from) }),
   };
 }
 
@@ -182,6 +177,7 @@ const KINDS = [
 function notificationPreferences(world: World, person: Person, only?: string) {
   const chosen = preferences(world, person);
   const kinds = KINDS.filter(([, key]) => !only || key === only);
+  const processors = PROCESSORS.filter(({ name }) => name !== 'airnotifier' || world.settings.pushNotifications);
   const state = (key: string, when: 'loggedin' | 'loggedoff', processor: string) => {
     const value =
       chosen.get(`message_provider_${key}_${when}`) ?? chosen.get(`message_provider_${key}_enabled`) ?? 'popup,email';
@@ -194,7 +190,7 @@ function notificationPreferences(world: World, person: Person, only?: string) {
   return {
     userid: person.id,
     disableall: Number(chosen.get('emailstop') ?? 0),
-    processors: PROCESSORS,
+    processors,
     components: [...new Set(kinds.map(([component]) => component))].map((displayname) => ({
       displayname,
       notifications: kinds
@@ -202,10 +198,12 @@ function notificationPreferences(world: World, person: Person, only?: string) {
         .map(([, key, name]) => ({
           displayname: name,
           preferencekey: `message_provider_${key}`,
-          processors: PROCESSORS.map((processor) => ({
+          processors: processors.map((processor) => ({
             displayname: processor.displayname,
             name: processor.name,
-            locked: key === 'tavlin_newlogin' && processor.name === 'email',
+            ...(key === 'tavlin_newlogin' && processor.name === 'email'
+              ? { locked: true, lockedmessage: 'Forced on' }
+              : { locked: false }),
             userconfigured: 1,
             loggedin: state(key, 'loggedin', processor.name),
             loggedoff: state(key, 'loggedoff', processor.name),

@@ -34,6 +34,7 @@ const values: Readonly<Record<string, string>> = {
   swims: '1',
   nickname: 'Sparky',
   about: '<p>The sea.</p>',
+  birthday: '1236556800',
 };
 
 function profile(call: Call, person: Person, course?: Course) {
@@ -48,16 +49,17 @@ function profile(call: Call, person: Person, course?: Course) {
       email: person.email,
       country: person.country,
       city: person.city,
-      address: '',
-      phone1: '',
+      address: person.id % 3 ? '' : `${person.id} Quay Street`,
+      phone1: person.id % 3 ? '' : `+44 117 496 01${10 + person.id}`,
       phone2: person.id % 5 ? '' : '+44 117 496 0123',
-      url: '',
+      url: person.id % 4 ? '' : `https://${person.username}.example/`,
       interests: person.interests.join(', '),
       customfields: PROFILE_FIELDS.filter((field) => person.id % 2 && field.shortname in values).map((field) => ({
         type: field.datatype,
         name: field.name,
         shortname: field.shortname,
-        value: values[field.shortname],
+        // Nobody asks for the birthday at sign-up, so some have none.
+        value: field.datatype === 'datetime' && person.id % 4 === 1 ? '0' : values[field.shortname],
       })),
     }),
     department: '',
@@ -110,16 +112,18 @@ define(
     userlist.flatMap(({ userid, courseid }) => {
       const course = call.world.school.enter(call.person, courseid);
       const person = call.world.accounts.byId(userid);
-      if (!person || person.deleted) throw new SiteError('invaliduser', 'Invalid user');
-      return course.members.has(userid) ? [profile(call, person, course)] : [];
+      return person && !person.deleted && course.members.has(userid) ? [profile(call, person, course)] : [];
     }),
 );
 
+/** In the order of the site: by their last names. */
 function participants({ world }: Call, course: Course): Person[] {
   return world.accounts.people
     .filter((person) => course.members.has(person.id) && !person.deleted)
     .sort((a, b) => a.lastname.localeCompare(b.lastname));
 }
+
+const SORTS = ['id', 'firstname', 'lastname', 'siteorder'];
 
 define(
   'core_enrol_get_enrolled_users',
@@ -129,11 +133,15 @@ define(
     const wanted = new Map(given.map(({ name, value }) => [name, value]));
     const from = Number(wanted.get('limitfrom') ?? 0);
     const count = Number(wanted.get('limitnumber') ?? 0);
+    const order = wanted.get('sortby') ?? 'id';
+    if (!SORTS.includes(order)) {
+      throw new SiteError('invalidparameter', `Invalid value for sortby parameter (value: ${order})`);
+    }
     const group = course.groups.find((one) => one.id === Number(wanted.get('groupid')));
-    return participants(call, course)
-      .filter((person) => !group || group.members.has(person.id))
-      .slice(from, count ? from + count : undefined)
-      .map((person) => profile(call, person, course));
+    const people = participants(call, course).filter((person) => !group || group.members.has(person.id));
+    if (order === 'id') people.sort((a, b) => a.id - b.id);
+    if (order === 'firstname') people.sort((a, b) => a.firstname.localeCompare(b.firstname));
+    return people.slice(from, count ? from + count : undefined).map((person) => profile(call, person, course));
   },
 );
 
@@ -151,8 +159,15 @@ define(
   },
 );
 
-define('core_user_view_user_profile', { userid: int, courseid: optional(int, 0) }, ({ userid }, { world }) => {
-  if (!world.accounts.byId(userid)) throw new SiteError('invaliduser', 'Invalid user');
+define('core_user_view_user_profile', { userid: int, courseid: optional(int, 0) }, ({ userid, courseid }, call) => {
+  const { accounts, school } = call.world;
+  const person = accounts.byId(userid || call.person.id);
+  if (!person) throw new SiteError('invaliduser', 'Invalid user');
+  if (person.deleted) throw new SiteError('userdeleted', 'This user account has been deleted');
+  const course = courseid ? school.enter(call.person, courseid) : undefined;
+  if (course ? !course.members.has(person.id) : !mayMeet(call, person)) {
+    throw new SiteError('cannotviewprofile', 'You cannot view this user’s profile');
+  }
   return { status: true, warnings: [] };
 });
 

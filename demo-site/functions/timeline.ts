@@ -29,11 +29,16 @@ function dueFor({ world, person }: Call, courses = world.school.coursesOf(person
     .sort((a, b) => a.time - b.time || a.activity.id - b.activity.id);
 }
 
+/** The number of an activity's date in the timeline and in the calendar. */
+export function eventId(activity: Activity): number {
+  return 60_000 + activity.id;
+}
+
 function eventRecord(call: Call, { activity, course, time }: Due) {
   const url = `${call.root}/mod/${activity.type}/view.php?id=${activity.id}`;
   const [verb, action] = ACTIONS[activity.type] ?? ['is due', 'View'];
   return {
-    id: activity.id,
+    id: eventId(activity),
     name: `${show(call, activity.name)} ${verb}`,
     description: show(call, activity.intro),
     descriptionformat: 1,
@@ -52,12 +57,7 @@ function eventRecord(call: Call, { activity, course, time }: Due) {
     timesort: time,
     visible: 1,
     timemodified: activity.changed,
-    icon: {
-      key: 'icon',
-      component: activity.type,
-      alttext: 'Activity event',
-      iconurl: `${call.root}/theme/image.php/harbour/${activity.type}/1/icon`,
-    },
+    icon: { key: 'icon', component: activity.type, alttext: 'Activity event' },
     course: {
       id: course.id,
       fullname: show(call, course.fullname),
@@ -72,7 +72,7 @@ function eventRecord(call: Call, { activity, course, time }: Due) {
 
 function pageOf(call: Call, due: readonly Due[], from: number, to: number, after: number, limit: number) {
   const inside = due.filter(({ time }) => time >= from && (!to || time <= to));
-  const start = after ? inside.findIndex(({ activity }) => activity.id === after) + 1 : 0;
+  const start = after ? inside.findIndex(({ activity }) => eventId(activity) === after) + 1 : 0;
   const events = inside.slice(start, start + limit).map((one) => eventRecord(call, one));
   return { events, firstid: events[0]?.id ?? 0, lastid: events.at(-1)?.id ?? 0 };
 }

@@ -98,6 +98,14 @@ export interface Course {
   readonly completion: boolean;
   readonly showGrades: boolean;
   readonly hasPicture: boolean;
+  /** Fields that this school adds to its courses. */
+  readonly customFields: readonly {
+    readonly name: string;
+    readonly shortname: string;
+    readonly type: string;
+    readonly value: string;
+  }[];
+  readonly formatOptions: readonly { readonly name: string; readonly value: string | number }[];
   /** How people may join by themselves. */
   readonly selfEnrolment?: { readonly key?: string; readonly name: string };
   readonly guests?: { readonly password?: string };
@@ -154,6 +162,8 @@ export function buildCourse(plan: CoursePlan, now: number): Course {
     completion: true,
     showGrades: true,
     hasPicture: true,
+    customFields: [],
+    formatOptions: [{ name: 'coursedisplay', value: 0 }],
     ...own,
     members: new Map<number, { role: Role; since: number }>([
       ...students.map((id) => [id, { role: 'student', since }] as const),

@@ -63,6 +63,7 @@ const ROWS: readonly Row[] = [
   ['newprofile', 'Ivo', 'Marin', 'Split', 'HR', 'en', ''],
   ['newpolicy', 'Rosa', 'Klein', 'Graz', 'AT', 'en', ''],
   ['unconfirmed', 'Finn', 'Aalto', 'Turku', 'FI', 'en', ''],
+  ['former', 'Theo', 'Marsh', 'Exeter', 'GB', 'en', ''],
 ];
 
 export const PASSWORD = 'school';
@@ -110,6 +111,7 @@ export function makePeople(now: number): Person[] {
       manager: username === 'admin',
       hasPicture: index % 4 !== 3,
       confirmed: username !== 'unconfirmed',
+      deleted: username === 'former',
       mustChangePassword: username === 'newpassword',
       profileIncomplete: username === 'newprofile',
       policyAgreed: username !== 'newpolicy',

@@ -58,6 +58,10 @@ export function coursePlans(now: number): CoursePlan[] {
       summary:
         '<p>Twice a day the sea uncovers a world of its own. We count limpets, draw seaweeds and find out <strong>who eats whom</strong> on a rocky shore.</p>',
       category: 4,
+      customFields: [
+        { name: 'Bring', shortname: 'bring', type: 'text', value: 'Boots, <em>dry socks</em>' },
+        { name: 'Season', shortname: 'season', type: 'text', value: 'Spring' },
+      ],
       teachers: [4, 5],
       students: [3, ...everyone.slice(1, 19)],
       groupNames: ['Limpets', 'Periwinkles', 'Barnacles'],
@@ -185,6 +189,8 @@ export function coursePlans(now: number): CoursePlan[] {
       teachers: [27],
       students: [3, 6, 7, 8, 11, 14, 20, 21],
       format: 'weeks',
+      formatOptions: [{ name: 'coursedisplay', value: 1 }],
+      customFields: [{ name: 'Season', shortname: 'season', type: 'text', value: 'Spring' }],
       sections: [
         {
           name: '',
