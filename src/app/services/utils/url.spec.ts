@@ -26,7 +26,14 @@ describe('addresses of site files', () => {
   });
 
   it('never sends a token to another site', () => {
-    for (const other of [`${S}2`, 'https://other.example']) {
+    for (const other of [
+      `${S}2`,
+      'https://other.example',
+      `${S}/../~mallory`,
+      `${S}/%2e%2E/~mallory`,
+      `${S}/..\\~mallory`,
+      `${S}/pluginfile.php/../../~mallory`,
+    ]) {
       expect(fixPluginfileURL(`${other}/pluginfile.php/1/a.pdf`, 'T', S, 'K')).toBe(`${other}/pluginfile.php/1/a.pdf`);
     }
   });

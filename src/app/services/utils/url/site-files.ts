@@ -1,4 +1,5 @@
 import { addEndingSlash, concatenatePaths } from '@/singletons/paths';
+import { isPartOfSite } from '@/singletons/site-address';
 import { addParamsToUrl } from './params';
 
 /**
@@ -24,8 +25,9 @@ export function fixPluginfileURL(url: string, token: string, siteUrl: string, ac
   if (!useAccessKey && hasToken.test(fileUrl)) {
     return fileUrl;
   }
-  // The slash keeps a site from claiming the files of another one whose address goes on after its own.
-  if (!isPluginFileUrl(fileUrl) || !fileUrl.startsWith(addEndingSlash(siteUrl))) {
+  // A token goes only to its own site. The text alone doesn't tell: "/../" can lead to somebody else on the same host.
+  const isOfSite = fileUrl.startsWith(addEndingSlash(siteUrl)) && isPartOfSite(fileUrl, siteUrl);
+  if (!isPluginFileUrl(fileUrl) || !isOfSite) {
     return fileUrl;
   }
 
