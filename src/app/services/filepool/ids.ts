@@ -109,7 +109,8 @@ export function removeRevisionFromUrl(url: string): string {
 }
 
 /** 0 when there is none. */
-export function getRevisionFromUrl(url: string): number {
+export function getRevisionFromUrl(fileUrl: string): number {
+  const url = withoutAccessKey(fileUrl);
   const args = getPluginFileArgs(url);
   const pattern = args && CorePluginFile.instance.getComponentRevisionRegExp(args);
   // A global pattern gives whole matches only, so its first group is read with a copy.
