@@ -43,9 +43,8 @@ async function serve(path, request) {
     'content-type': await contentType(file),
     'x-content-type-options': 'nosniff',
   };
-  // A page in a tab of its own gets no rights of the app: it may be anybody's work. Frames keep them, because packages
-  // look for their player in the parent window.
-  if (request.destination === 'document' && /html|xml/.test(headers['content-type'])) {
+  // Whatever can run scripts gets no rights of the app, in a tab of its own and in a frame: it may be anybody's work.
+  if (/html|xml/.test(headers['content-type'])) {
     headers['content-security-policy'] = 'sandbox allow-scripts allow-forms allow-popups';
   }
 

@@ -100,20 +100,26 @@ describe('the files of a browser', () => {
     await storage.removeEntry('secret');
   });
 
+  const script = `<script>(opener || parent).postMessage({ origin }, '*')</script>`;
   it.each([
-    ['page.html', '<script>opener.postMessage({ origin }, "*")</script>'],
-    [
-      'picture.svg',
-      '<svg xmlns="http://www.w3.org/2000/svg"><script>opener.postMessage({ origin }, "*")</script></svg>',
-    ],
-  ])("gives %s no rights of the app in a tab of its own: it may be anybody's work", async (name, content) => {
+    ['page.html', script],
+    ['page.xhtml', `<html xmlns="http://www.w3.org/1999/xhtml">${script}</html>`],
+    ['picture.svg', `<svg xmlns="http://www.w3.org/2000/svg">${script}</svg>`],
+  ])("gives %s no rights of the app, in a tab or a frame: it may be anybody's work", async (name, content) => {
     const entry = await files.writeFile(area(), name, new Blob([content]));
-    const origin = new Promise((resolve) =>
-      addEventListener('message', ({ data }) => 'origin' in Object(data) && resolve(data.origin)),
-    );
+    const origin = (): Promise<string> =>
+      new Promise((resolve) =>
+        addEventListener('message', ({ data }) => 'origin' in Object(data) && resolve(data.origin)),
+      );
     const tab = window.open(entry.toURL());
-    expect(await origin).toBe('null');
+    expect(await origin()).toBe('null');
     tab?.close();
+
+    const frame = document.createElement('iframe');
+    frame.src = entry.toURL();
+    document.body.append(frame);
+    expect(await origin()).toBe('null');
+    frame.remove();
   });
 
   it('copies and moves files and folders, into folders too', async () => {
