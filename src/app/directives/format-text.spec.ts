@@ -162,6 +162,30 @@ describe('Text of a site', () => {
     expect(used).toHaveBeenCalledWith(expect.any(String), `${files}/tide.webm`, 'mod_page', 7, 0, false);
   });
 
+  it('leaves out what the site does not give away, and waits for nothing', async () => {
+    await demo.control({ settings: { downloads: false } });
+    await signIn(demo);
+    // The longest wait for pictures would never end.
+    const start = window.setTimeout.bind(window) as (run: () => void, delay?: number) => number;
+    const timers = vi.spyOn(window, 'setTimeout') as unknown as { mockImplementation(mock: typeof start): void };
+    timers.mockImplementation((run, delay) => (delay === 5000 ? 0 : start(run, delay)));
+    await show(`<p>Text<img src="${files}/small.png"><a href="https://other.example">x</a></p>`);
+    expect(element().textContent).toBe('Textx');
+    expect(find('img')).toBeNull();
+  });
+
+  it('gives no address to players and links that have none', async () => {
+    await show(`<video><source src="https://other.example/v.mp4"></video><audio></audio><a style="color: red">x</a>
+      <a href="" id="top">y</a>`);
+    for (const name of ['video', 'audio', 'a']) {
+      expect(find(name).hasAttribute('src') || find(name).hasAttribute('href')).toBe(false);
+    }
+    // It would load the app anew, and with it lose what the user was writing.
+    const tap = new MouseEvent('click', { bubbles: true, cancelable: true });
+    find('#top').dispatchEvent(tap);
+    expect(tap.defaultPrevented).toBe(true);
+  });
+
   it('signs in to frames of its own site, and only to those', async () => {
     await show(`<iframe src="${demo.url}/frames/outer.html"></iframe><iframe src="about:blank#other"></iframe>`);
     await vi.waitFor(() => expect(find<HTMLIFrameElement>('iframe').src).toContain('/autologin.php?userid='));

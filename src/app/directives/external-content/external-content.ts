@@ -90,7 +90,8 @@ export class CoreExternalContent {
     if (this.element.localName === 'video' && attribute !== 'poster') {
       placeSubtitles(this.element as HTMLVideoElement);
     }
-    if (!url && this.element.localName === 'img') {
+    // An empty address would name the app's own page: players would load that, and links would start the app anew.
+    if (!url) {
       this.finishLoading();
       return;
     }
@@ -108,6 +109,7 @@ export class CoreExternalContent {
       this.keep(attribute, url);
     } else if (address === '') {
       this.element.remove();
+      this.finishLoading();
     } else {
       this.replace(attribute, url, address);
     }

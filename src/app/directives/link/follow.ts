@@ -29,12 +29,15 @@ export interface CoreLinkOptions {
 /** Makes a tap on an element follow its address, never in the app's own page. The options are read at each tap. */
 export function followOnClick(element: Element, getOptions: () => CoreLinkOptions): void {
   element.addEventListener('click', (event) => {
-    const address = event.defaultPrevented ? '' : addressOf(element);
-    if (!address) {
+    const address = event.defaultPrevented ? undefined : addressOf(element);
+    if (address === undefined) {
       return;
     }
     // First of all: whatever the address holds, the app's own page neither goes there nor runs it.
     event.preventDefault();
+    if (!address) {
+      return;
+    }
     event.stopPropagation();
     // Read as browsers do, who ignore letter case, and blanks inside the scheme.
     if (URL.parse(address)?.protocol === 'javascript:') {
@@ -53,12 +56,13 @@ async function follow(element: Element, address: string, options: CoreLinkOption
   }
 }
 
-/** Items and buttons of the screens framework keep their address in a property. */
-function addressOf(element: Element): string {
+/** Empty for a link that leads to the page itself; none for what is no link. */
+function addressOf(element: Element): string | undefined {
+  // Items and buttons of the screens framework keep their address in a property.
   const bound = element.localName === 'a' ? undefined : (element as { href?: unknown }).href;
-  return (
-    element.getAttribute('href') || (typeof bound === 'string' && bound) || element.getAttribute('xlink:href') || ''
-  );
+  const addresses = [element.getAttribute('href'), bound, element.getAttribute('xlink:href')];
+  const given = addresses.filter((address) => typeof address === 'string');
+  return given.find(Boolean) ?? given[0];
 }
 
 /** Opens an address of any kind: a file of the device, a place in the page, or a page of the web. */
