@@ -74,6 +74,35 @@ describe('HTML of others', () => {
     expect(cleaned.isEqualNode(place)).toBe(true);
   });
 
+  it.each([
+    ['/files/report.pdf?forcedownload=1', 'report.pdf'],
+    ['https://s.example/pluginfile.php?file=/1/a/Tide%20tables.PDF', 'Tide tables.PDF'],
+  ])('shows %s as a link, since its frame would stay blank', async (address, name) => {
+    for (const html of [`<iframe src="${address}"></iframe>`, `<object data="${address}"><embed src="x"></object>`]) {
+      const place = await show(html);
+      expect(place.querySelector('iframe')).toBeNull();
+      expect(place.querySelector('a')?.getAttribute('href')).toBe(address);
+      expect(place.textContent).toBe(name);
+    }
+  });
+
+  it('keeps ids and names, but none that would take the place of what the app asks of the page or a form', async () => {
+    const place = document.createElement('form');
+    document.body.append(place);
+    place.innerHTML = cleanHtml(`
+      <h2 id="title">x</h2><a name="body">x</a><input id="name" name="action"><textarea name="title"></textarea>
+      <input name="querySelector"><button id="removeChild"></button><img id="closest" name="cookie" alt="">
+      <iframe name="body"></iframe><form><input name="getAttribute"></form>`);
+    const names = Array.from(place.childNodes).flatMap((node) =>
+      node instanceof Element ? [node.id, node.getAttribute('name')].filter(Boolean) : [],
+    );
+    expect(names).toEqual(['title', 'body', 'name', 'action', 'title']);
+    expect(document.body).toBeInstanceOf(HTMLBodyElement);
+    expect(typeof document.cookie).toBe('string');
+    expect(place.closest('form')).toBe(place);
+    place.remove();
+  });
+
   it('remembers which window a click opened, and only that', async () => {
     const place = await show(`<a href="#" onclick="window.open('https://a.example/x', 'pop'); return false;">x</a>
       <b onclick="window.openWindowSafely('https://a.example'); hacked()">y</b><i ${WINDOW_OPEN_ATTRIBUTE}="[]">z</i>`);

@@ -1,5 +1,6 @@
 import DOMPurify, { type Config } from 'dompurify';
 import { CoreConstants } from '@/singletons/constants';
+import { safeDecodeURIComponent } from '../text/uri';
 
 /**
  * Stands on an element that opened a window when clicked: the arguments of that call, as JSON. Whoever shows the HTML
@@ -35,6 +36,8 @@ const siteContent: Config = {
   FORBID_ATTR: ['action', 'autofocus', 'form', 'formaction', 'popover', 'popovertarget', 'srcdoc'],
   ADD_FORBID_CONTENTS: ['style'],
   ALLOWED_URI_REGEXP: allowedAddress,
+  // It would take ids such as "title" away from headings and fields; `keepFromShadowing` takes only what does harm.
+  SANITIZE_DOM: false,
 };
 
 /** Text, lists and links: what a dialog can hold. */
@@ -49,7 +52,8 @@ const plainMarkup: Config = {
 // An instance of its own: hooks of others must not change what is let through here.
 const purifier = DOMPurify(window);
 purifier.addHook('beforeSanitizeElements', (node) => {
-  if (node instanceof Element) {
+  // A field named "getAttribute" takes the place of that function on its form, which goes anyway.
+  if (node instanceof Element && !(node instanceof HTMLFormElement)) {
     keepWindowOpen(node);
   }
 });
@@ -58,6 +62,7 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
     restrictFrame(element);
   }
   keepInPlace(element);
+  keepFromShadowing(element);
 });
 
 /**
@@ -83,9 +88,13 @@ export function cleanPlainMarkup(html: string): string {
   return purifier.sanitize(html, plainMarkup);
 }
 
-/** Objects embed pages as frames do, but cannot be held back: they become frames. */
+/**
+ * Objects embed pages as frames do, but cannot be held back: they become frames. Frames that would stay blank become
+ * links.
+ */
 function withFramesOnly(html: string): Element {
   const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html');
+  body.querySelectorAll('object, embed, iframe').forEach(linkToDocument);
   let embedded = body.querySelector('object, embed');
   while (embedded) {
     const frame = body.ownerDocument.createElement('iframe');
@@ -104,6 +113,23 @@ function withFramesOnly(html: string): Element {
     embedded = body.querySelector('object, embed');
   }
   return body;
+}
+
+/** Browsers show no PDF in a frame that is held back: a row opens it instead. */
+function linkToDocument(frame: Element): void {
+  const address = frame.getAttribute(frame.localName === 'object' ? 'data' : 'src') ?? '';
+  const url = URL.parse(address, location.href);
+  // Scripts of older sites get the path of the file as a parameter.
+  const path = (url?.pathname.endsWith('/pluginfile.php') && url.searchParams.get('file')) || url?.pathname;
+  if (!path || !(/\.pdf$/i.test(path) || frame.getAttribute('type') === 'application/pdf')) {
+    return;
+  }
+  const link = frame.ownerDocument.createElement('a');
+  link.className = 'core-embedded-file';
+  link.setAttribute('href', address);
+  link.textContent =
+    frame.getAttribute('title')?.trim() || safeDecodeURIComponent(path.slice(path.lastIndexOf('/') + 1));
+  frame.replaceWith(link);
 }
 
 const windowOpenCall =
@@ -132,6 +158,30 @@ function restrictFrame(frame: Element): void {
 
   const features = (frame.getAttribute('allow') ?? '').split(';').map((feature) => feature.trim().split(/\s+/)[0]);
   frame.setAttribute('allow', features.filter((feature) => frameFeatures.test(feature)).join('; '));
+}
+
+/** Elements that a form knows by their id and name, in place of its own properties. */
+const namedInForms = /^(?:button|fieldset|img|input|output|select|textarea)$/;
+const emptyForm = document.createElement('form');
+
+/** Properties of a form that only repeat its attributes. Nobody asks for them, but sites use these names for fields. */
+const freeNames = /^(?:action|dir|id|lang|method|name|target|title)$/;
+
+/** Some elements take the place of properties that the app asks of the page, or of the form around a text. */
+function keepFromShadowing(element: Element): void {
+  const kind = element.localName;
+  if (kind === 'img' || kind === 'iframe') {
+    // Only these two are known to the page itself, and only by their name.
+    element.removeAttribute('name');
+  }
+  if (namedInForms.test(kind)) {
+    for (const attribute of ['id', 'name']) {
+      const name = element.getAttribute(attribute);
+      if (name && name in emptyForm && !freeNames.test(name)) {
+        element.removeAttribute(attribute);
+      }
+    }
+  }
 }
 
 /** A fixed element would lie over the screen around the text, and could ask for a password there. */
