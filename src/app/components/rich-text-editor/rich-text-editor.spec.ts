@@ -6,7 +6,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { treatFrame } from '@/directives/format-text/frames';
 import { siteSchemas } from '@/services/sites/schemas';
 import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
-import { CoreConfig, CoreSites } from '@/singletons/companions';
+import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
@@ -202,10 +202,26 @@ describe('Rich text editor', () => {
     expect(control.value).toBe('<p><em>tide</em></p>');
   });
 
+  it('is a field of the form around it, in both modes and at every moment', async () => {
+    const fields = () => CoreDomUtils.instance.readForm(find<HTMLFormElement>('form'));
+    const { control } = await open('<p>one</p>');
+    expect(fields()).toEqual({ message: '<p>one</p>' });
+    area().focus();
+    document.execCommand('insertText', false, 'Wave ');
+    expect(fields()).toEqual({ message: control.value });
+    expect(control.value).toContain('Wave');
+    control.setValue('<p>two</p>');
+    expect(fields()).toEqual({ message: '<p>two</p>' });
+    await press(button('Edit as HTML'));
+    source().select();
+    await type('three');
+    expect(fields()).toEqual({ message: 'three' });
+  });
+
   it('opens with the source of the text when the user wants that, and can change over', async () => {
     await CoreConfig.instance.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 0);
     const { control } = await open('<p>one</p>');
-    expect([source().value, source().name, source().placeholder]).toEqual(['<p>one</p>', 'message', 'Your message']);
+    expect([source().value, source().placeholder]).toEqual(['<p>one</p>', 'Your message']);
     expect(button('Bold').disabled).toBe(true);
 
     source().select();

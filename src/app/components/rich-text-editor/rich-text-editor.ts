@@ -49,6 +49,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   /** Holds the text. */
   readonly control = input<AbstractControl | null>();
   readonly placeholder = input<string>('');
+  /** Under which the text stands in the form around the editor. */
   readonly name = input<string>();
   /** What the edited item belongs to. */
   readonly component = input<string>();
@@ -96,6 +97,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   /** A text that did not come from the editable area, and so has to get into it. */
   private readonly given = signal({ text: '' });
   private readonly editor = viewChild<ElementRef<HTMLElement>>('editor');
+  private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   private readonly textarea = viewChild<ElementRef<HTMLTextAreaElement>>('textarea');
   private caret?: CoreEditorCaret;
 
@@ -172,7 +174,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     }
     const text = area ? textOfArea(area) : withoutTokens(this.textarea()?.nativeElement.value ?? '');
     if (text !== this.text()) {
-      this.text.set(text);
+      this.setText(text);
       this.tell(text);
     }
     this.updateToolbarStyles();
@@ -283,8 +285,17 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   }
 
   private show(text: string): void {
-    this.text.set(text);
+    this.setText(text);
     this.given.set({ text });
+  }
+
+  private setText(text: string): void {
+    this.text.set(text);
+    const field = this.field()?.nativeElement;
+    if (field) {
+      // Who reads the form at this moment must not get the text of the last rendering.
+      field.value = text;
+    }
   }
 
   private fill(area: HTMLElement, text: string): void {

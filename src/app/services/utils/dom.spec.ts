@@ -103,6 +103,31 @@ describe('elements', () => {
     expect(dom.getDataFromForm(form as HTMLFormElement)).toEqual({ text: 'b', check: false, one: '1', area: 'c' });
   });
 
+  it.each([
+    ['<input name="a" value="1"><textarea name="b">2</textarea><input value="no name">', { a: '1', b: '2' }],
+    ['<input type="hidden" name="a" value="0"><input type="checkbox" name="a" value="1">', { a: '0' }],
+    ['<input type="hidden" name="a" value="0"><input type="checkbox" name="a" value="1" checked>', { a: '1' }],
+    ['<input type="checkbox" name="a"><input type="checkbox" name="b" checked>', { b: 'on' }],
+    ['<input type="radio" name="a" value="1"><input type="radio" name="a" value="2" checked>', { a: '2' }],
+    ['<input type="radio" name="a" value="1">', {}],
+    ['<select name="a"><option value="">-<option value="1">x</select>', { a: '' }],
+    [
+      '<select name="a[]" multiple><option selected>x<option>y<option selected>z<option selected disabled>w</select>',
+      { 'a[0]': 'x', 'a[1]': 'z' },
+    ],
+    [
+      '<input name="a[]" value="1"><input name="b[]" value="2"><input name="a[]" value="3">',
+      { 'a[0]': '1', 'a[1]': '3', 'b[0]': '2' },
+    ],
+    ['<input name="a" disabled><fieldset name="c" disabled><select name="b"><option>x</select></fieldset>', {}],
+    ['<button name="a" value="1">x</button><input type="submit" name="b" value="x"><output name="c">x</output>', {}],
+    ['<ion-select><input type="hidden" class="aux-input" name="ion-sel-3" value="x"></ion-select>', {}],
+    ['<div contenteditable="true"><input name="a" value="1"></div>', {}],
+  ])('give the fields %s as a browser would send them', (html, fields) => {
+    const [form] = put(`<form>${html}</form>`).children;
+    expect(dom.readForm(form as HTMLFormElement)).toEqual(fields);
+  });
+
   it('are scrolled to, also where the page lies outside of the scrolled element', async () => {
     const place = put(
       '<div style="height: 500px"></div><p class="core-input-error">x</p><div style="height: 900px"></div>',

@@ -289,6 +289,7 @@ export class CoreDomUtilsProvider {
   }
 
   readonly getDataFromForm = forms.getDataFromForm;
+  readonly readForm = forms.readForm;
   readonly triggerFormSubmittedEvent = forms.triggerFormSubmittedEvent;
   readonly triggerFormCancelledEvent = forms.triggerFormCancelledEvent;
   readonly focusElement = forms.focusElement;

@@ -36,7 +36,45 @@ export const INPUT_SUPPORT_KEYBOARD = [
   'week',
 ];
 
-/** The values of a form by the names of its controls. */
+/**
+ * The fields of a form that a site made, as a browser would send them: nothing for an unticked box, an unchosen group or
+ * a disabled field. "name[]" becomes "name[0]", "name[1]" ..., which a site reads as the same.
+ */
+export function readForm(form: HTMLFormElement | null | undefined): Record<string, string> {
+  const fields: Record<string, string> = {};
+  const counts = new Map<string, number>();
+  for (const control of Array.from(form?.elements ?? [])) {
+    for (const value of sentValues(control)) {
+      const name = (control as HTMLInputElement).name;
+      const count = counts.get(name) ?? 0;
+      counts.set(name, count + 1);
+      setField(fields, name.replace(/\[\]$/, `[${count}]`), value);
+    }
+  }
+  return fields;
+}
+
+const NEVER_SENT = ['submit', 'reset', 'button', 'image', 'file'];
+
+function sentValues(control: Element): string[] {
+  // The framework adds fields of its own to its controls, and makes up names for them. Fields in a text that the user
+  // is writing belong to that text.
+  if (control.matches(':disabled, .aux-input, [contenteditable] *') || !control.getAttribute('name')) {
+    return [];
+  }
+  if (control instanceof HTMLSelectElement) {
+    return [...control.selectedOptions].filter((option) => !option.matches(':disabled')).map(({ value }) => value);
+  }
+  if (control instanceof HTMLInputElement) {
+    const isLeftOut = ['checkbox', 'radio'].includes(control.type)
+      ? !control.checked
+      : NEVER_SENT.includes(control.type);
+    return isLeftOut ? [] : [control.value];
+  }
+  return control instanceof HTMLTextAreaElement ? [control.value] : [];
+}
+
+/** The values of a form of the app by the names of its controls; boxes as true or false. */
 export function getDataFromForm(form: HTMLFormElement | null | undefined): Record<string, string | boolean> {
   const data: Record<string, string | boolean> = {};
   for (const control of Array.from(form?.elements ?? []) as HTMLInputElement[]) {
@@ -54,7 +92,7 @@ export function getDataFromForm(form: HTMLFormElement | null | undefined): Recor
 }
 
 // The names come from site content; "__proto__" must stay a plain field.
-function setField(data: Record<string, string | boolean>, name: string, value: string | boolean): void {
+function setField<Value>(data: Record<string, Value>, name: string, value: Value): void {
   Object.defineProperty(data, name, { value, enumerable: true, configurable: true, writable: true });
 }
 
