@@ -1,6 +1,7 @@
 import { noteChange } from './activities.ts';
 import type { Activity } from './school/courses.ts';
 import type { Person } from './school/people.ts';
+import { activitiesIn } from './school/school.ts';
 import { memory } from './world.ts';
 import type { World } from './world.ts';
 
@@ -12,16 +13,27 @@ export interface Grade {
   readonly time: number;
 }
 
+/** What was graded before the world began: person, activity, points or place in the scale, item. */
+const FIRST: readonly (readonly [username: string, activity: string, raw: number, feedback: string, item?: number])[] =
+  [
+    ['student', 'Food webs', 72.5, '<p>Look again at question 4.</p>'],
+    ['student', 'Slopes', 81.5, ''],
+    ['student', 'Mein Zimmer', 90.5, '<p>Sehr schön! Nur die <em>Kommas</em> fehlen.</p>'],
+    ['student', 'Microscope in the lab', 64, '<p>Keep both eyes open.</p>'],
+    ['yuki', 'A drawing from nature', 3, '<p>One can smell the sea.</p>'],
+    ['yuki', 'A drawing from nature', 2, '', 1000],
+    ['omar', 'Food webs', 95, ''],
+  ];
+
 /** Grades by "activity item person"; item 0 is the activity's own grade, 1000 and following are its outcomes. */
 const grades = memory((world) => {
-  const all = new Map<string, Grade>();
-  const [student, graded] = [world.accounts.find('student')!, ['Food webs', 'Slopes', 'Mein Zimmer']];
-  const activities = world.school.courses.flatMap((course) => course.sections.flatMap((one) => one.activities));
-  for (const [index, activity] of activities.filter((one) => graded.includes(one.name)).entries()) {
-    const time = world.birth - (index + 1) * 86400;
-    all.set(`${activity.id} 0 ${student.id}`, { raw: 72.5 + index * 9, feedback: '<p>Well done.</p>', time });
-  }
-  return all;
+  const activities = new Map(world.school.courses.flatMap(activitiesIn).map((one) => [one.name, one]));
+  return new Map<string, Grade>(
+    FIRST.map(([username, name, raw, feedback, item = 0], index) => [
+      `${activities.get(name)!.id} ${item} ${world.accounts.find(username)!.id}`,
+      { raw, feedback, time: world.birth - (index + 1) * 86400 },
+    ]),
+  );
 });
 
 export function gradeOf(world: World, person: Person, activity: Activity, item = 0): Grade | undefined {

@@ -5,6 +5,7 @@ import type { Call } from '../registry.ts';
 import { int, optional } from '../schema.ts';
 import type { Chapter } from '../school/chapters.ts';
 import type { Activity } from '../school/courses.ts';
+import { tagRecords } from '../school/tags.ts';
 import { show } from '../texts.ts';
 
 /** Hidden chapters are only for those who edit the book. */
@@ -54,14 +55,7 @@ defineContents('book', (call, activity) => {
       filepath: `/${chapter.id}${file.path}`,
       ...(file.name === 'index.html' && {
         content: show(call, chapter.title),
-        tags: (chapter.tags ?? []).map((rawname, index) => ({
-          id: chapter.id * 10 + index,
-          name: rawname.toLowerCase(),
-          rawname,
-          tagcollid: 1,
-          taginstanceid: chapter.id * 10 + index,
-          taginstancecontextid: file.contextId,
-        })),
+        tags: tagRecords(chapter.tags ?? [], file.contextId),
       }),
     })),
   );

@@ -247,7 +247,9 @@ define('core_course_get_user_navigation_options', { courseids: list(int) }, ({ c
   return {
     courses: open.map((course) => {
       const inside = course.members.has(person.id) || person.manager;
-      const isOffered = (name: string) => inside && (name !== 'grades' || course.showGrades);
+      const teaches = school.teaches(person, course);
+      const isOffered = (name: string) =>
+        inside && (name !== 'grades' || course.showGrades) && (name !== 'notes' || teaches);
       return { id: course.id, options: TABS.map((name) => ({ name, available: isOffered(name) })) };
     }),
     warnings: courseids.filter((id) => !open.some((course) => course.id === id)).map(noAccess),

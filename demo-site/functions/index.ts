@@ -1,17 +1,23 @@
 // Every area adds its functions to the registry when it is loaded.
 import './auth.ts';
+import './badges.ts';
 import './block.ts';
+import './blog.ts';
 import './book.ts';
 import './comments.ts';
+import './competencies.ts';
 import './completion.ts';
+import './course-completion.ts';
 import './course-contents.ts';
 import './courses.ts';
 import './enrol.ts';
 import './folder.ts';
+import './grades.ts';
 import './group.ts';
 import './imscp.ts';
 import './messages.ts';
 import './mobile.ts';
+import './notes.ts';
 import './notifications.ts';
 import './page.ts';
 import './people.ts';

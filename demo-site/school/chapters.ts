@@ -1,5 +1,6 @@
 import { page } from './samples.ts';
 import type { SchoolFile } from './courses.ts';
+import type { TagName } from './tags.ts';
 
 /** A chapter of a book. */
 export interface Chapter {
@@ -13,7 +14,7 @@ export interface Chapter {
   /** HTML; its files are named relative to the chapter. */
   readonly content: string;
   readonly files?: readonly SchoolFile[];
-  readonly tags?: readonly string[];
+  readonly tags?: readonly TagName[];
 }
 
 export function chapterFiles(chapters: readonly Chapter[]): SchoolFile[] {

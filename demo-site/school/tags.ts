@@ -1,0 +1,20 @@
+/** All tags of the school. Their numbers count from 1 in this order. */
+export const TAGS = ['crabs', 'rock pools', 'boats', 'weather', 'Nachhaltigkeit', 'first aid', 'photography'] as const;
+
+export type TagName = (typeof TAGS)[number];
+
+/** The tags of one thing, which stands in the given place. */
+export function tagRecords(names: readonly TagName[], contextId: number) {
+  return names.map((rawname, index) => ({
+    id: TAGS.indexOf(rawname) + 1,
+    name: rawname.toLowerCase(),
+    rawname,
+    isstandard: false,
+    tagcollid: 1,
+    taginstanceid: contextId * 100 + index,
+    taginstancecontextid: contextId,
+    itemid: 0,
+    ordering: index,
+    flag: 0,
+  }));
+}
