@@ -3,8 +3,9 @@ import type { DeviceFileEntry } from '@/device/file';
 import { CoreFile, CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreUploadOptions, DraftArea } from './file-uploader/draft-area';
-import { CoreFileUploaderFile, isTemporary, keyOf } from './file-uploader/files';
+import { CoreFileUploaderFile, isTemporary, keyOf, nameOf, pathOf } from './file-uploader/files';
 import { CoreUnsentFile, CoreUnsentItem, UnsentFiles } from './file-uploader/unsent-files';
+import { freeName, splitDirectoryAndName } from './file/paths';
 import { KeyedLock } from './filepool/lock';
 import { isFileEntry } from './utils/utils/files';
 
@@ -42,6 +43,16 @@ export class CoreFileUploaderProvider {
   async clearTmpFiles(files: readonly CoreFileUploaderFile[]): Promise<void> {
     const copies = files.filter((file): file is DeviceFileEntry => isFileEntry(file) && isTemporary(file));
     await Promise.allSettled(copies.map((copy) => CoreFile.instance.removeFileByFileEntry(copy)));
+  }
+
+  /** Renames a picked file when another of the form has its name: a site would rename one without a word. */
+  async giveFreeName(file: DeviceFileEntry, others: readonly CoreFileUploaderFile[]): Promise<DeviceFileEntry> {
+    const types = CoreMimetypeUtils.instance;
+    const name = freeName(types.removeExtension(file.name), types.getFileExtension(file.name), others.map(nameOf));
+    const path = pathOf(file);
+    return name.toLowerCase() === file.name.toLowerCase()
+      ? file
+      : CoreFile.instance.moveFile(path, `${splitDirectoryAndName(path).directory}/${name}`);
   }
 
   // To the site

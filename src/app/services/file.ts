@@ -5,7 +5,7 @@ import type { ZipProgress } from '@/device/zip';
 import { CoreApp, CoreMimetypeUtils } from '@/singletons/companions';
 import { File, Zip } from '@/singletons/platform';
 import { CoreFileArea } from './file/area';
-import { splitDirectoryAndName } from './file/paths';
+import { freeName, splitDirectoryAndName } from './file/paths';
 import { FileFormat, readFileData } from './file/read';
 import { entrySize } from './file/size';
 import { removeSpecialCharactersForFiles } from './utils/text/format';
@@ -400,13 +400,10 @@ export class CoreFileProvider extends CoreFileArea {
 
     const baseName = clean(CoreMimetypeUtils.instance.removeExtension(fileName));
     const extension = CoreMimetypeUtils.instance.getFileExtension(fileName) || defaultExt;
-    const ending = extension ? `.${extension}` : '';
-    const taken = new Set(entries.map((entry) => entry.name.toLowerCase()));
-
-    let name = baseName + ending;
-    for (let number = 1; taken.has(name.toLowerCase()); number++) {
-      name = `${baseName}(${number})${ending}`;
-    }
-    return name;
+    return freeName(
+      baseName,
+      extension,
+      entries.map(({ name }) => name),
+    );
   }
 }

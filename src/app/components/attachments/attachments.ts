@@ -1,4 +1,4 @@
-import { Component, computed, input, signal } from '@angular/core';
+import { Component, DoCheck, computed, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -30,12 +30,12 @@ import { CoreMarkRequiredComponent } from '../mark-required/mark-required';
   ],
   templateUrl: './attachments.html',
 })
-export class CoreAttachmentsComponent {
+export class CoreAttachmentsComponent implements DoCheck {
   readonly files = input.required<CoreFileUploaderFile[]>();
   readonly component = input<string>();
   readonly componentId = input<string | number>();
   /** In bytes; 0 where the activity has no limit of its own. */
-  readonly maxSize = input<number>();
+  readonly maxSize = input<number | string>();
   /** Absent or negative for any number. */
   readonly maxSubmissions = input<number | string>();
   /** As the site lists them. */
@@ -43,25 +43,25 @@ export class CoreAttachmentsComponent {
   readonly allowOffline = input<unknown>(false);
   readonly required = input<unknown>(false);
 
-  private readonly changes = signal(0);
+  /** What the screen's array held when it was last looked at. */
+  private readonly shown = signal<readonly CoreFileUploaderFile[]>([]);
 
-  protected readonly rows = computed(() => {
-    // The array stays the same when it changes.
-    this.changes();
-    return this.files().map((file, index) => ({
+  protected readonly rows = computed(() =>
+    this.shown().map((file, index) => ({
       index,
+      file,
       picked: isFileEntry(file) && !file.offline ? (file as DeviceFileEntry) : undefined,
       stored: (isFileEntry(file) ? { filename: file.name, fileurl: file.toURL() } : file) as CoreWSFileRecord,
       offline: !!file.offline,
-    }));
-  });
+    })),
+  );
   protected readonly maxFiles = computed(() => {
     const limit = Number(this.maxSubmissions() ?? -1);
     return Number.isNaN(limit) ? -1 : limit;
   });
   protected readonly canAdd = computed(() => this.maxFiles() < 0 || this.rows().length < this.maxFiles());
   protected readonly maxSizeReadable = computed(() => {
-    const size = this.maxSize() ?? 0;
+    const size = CoreFileUploaderHelper.instance.getMaxSize(Number(this.maxSize() ?? 0));
     return size > 0
       ? CoreTextUtils.instance.bytesToSize(size, 2)
       : String(Translate.instance.instant('core.unlimited'));
@@ -74,14 +74,21 @@ export class CoreAttachmentsComponent {
   });
   protected readonly fileTypes = computed(() => CoreFileUploader.instance.prepareFiletypeList(this.acceptedTypes()));
 
+  ngDoCheck(): void {
+    const [files, shown] = [this.files(), this.shown()];
+    if (files.length !== shown.length || files.some((file, index) => file !== shown[index])) {
+      this.shown.set([...files]);
+    }
+  }
+
   async add(): Promise<void> {
     try {
       const file = await CoreFileUploaderHelper.instance.selectFile(
-        this.maxSize(),
+        Number(this.maxSize() ?? 0),
         CoreUtils.instance.isTrueOrOne(this.allowOffline()),
         this.fileTypes().mimetypes,
       );
-      this.files().push(file);
+      this.files().push(await CoreFileUploader.instance.giveFreeName(file, this.files()));
       this.changed();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.fileuploader.errorwhileadding', true);
@@ -106,12 +113,19 @@ export class CoreAttachmentsComponent {
     }
   }
 
-  renamed(index: number, data: { file: DeviceFileEntry }): void {
-    this.files()[index] = data.file;
+  async renamed(index: number, { file }: { file: DeviceFileEntry }): Promise<void> {
+    const others = this.files().filter((_, place) => place !== index);
+    this.files()[index] = file;
     this.changed();
+    const renamed = await CoreFileUploader.instance.giveFreeName(file, others);
+    const place = this.files().indexOf(file);
+    if (place >= 0) {
+      this.files()[place] = renamed;
+      this.changed();
+    }
   }
 
   private changed(): void {
-    this.changes.update((count) => count + 1);
+    this.shown.set([...this.files()]);
   }
 }

@@ -41,6 +41,9 @@ export class CoreLocalFileComponent {
   readonly file = input.required<DeviceFileEntry>();
   /** Whether it can be renamed and deleted here. */
   readonly manage = input<unknown>(false);
+  /** Whether a tap chooses the file instead of opening it. */
+  readonly pick = input<unknown>(false);
+  readonly onPick = output<DeviceFileEntry>();
   readonly onDelete = output<void>();
   /** Carries the file under its new name. */
   readonly onRename = output<{ file: DeviceFileEntry }>();
@@ -61,6 +64,10 @@ export class CoreLocalFileComponent {
     event.preventDefault();
     event.stopPropagation();
     if (this.editMode()) {
+      return;
+    }
+    if (CoreUtils.instance.isTrueOrOne(this.pick())) {
+      this.onPick.emit(this.file());
       return;
     }
     try {

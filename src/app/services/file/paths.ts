@@ -24,3 +24,14 @@ export function removeStartingSlash(path: string): string {
 export function hasScheme(path: string): boolean {
   return /^[a-z0-9]+:\/\//i.test(path);
 }
+
+/** The name itself, or with a number before its ending when it is taken, whatever the case of the letters. */
+export function freeName(baseName: string, extension: string | undefined, takenNames: readonly string[]): string {
+  const ending = extension ? `.${extension}` : '';
+  const taken = new Set(takenNames.map((name) => name.toLowerCase()));
+  let name = baseName + ending;
+  for (let number = 1; taken.has(name.toLowerCase()); number++) {
+    name = `${baseName}(${number})${ending}`;
+  }
+  return name;
+}

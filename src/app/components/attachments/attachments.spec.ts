@@ -1,0 +1,124 @@
+import { Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import type { DeviceFileEntry } from '@/device/file';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { CoreApp, CoreFile } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
+import { signIn } from '@testing/signed-in';
+import { CoreAttachmentsComponent } from './attachments';
+
+@Component({
+  imports: [CoreAttachmentsComponent],
+  template: `
+    {{ subject() }}
+    <core-attachments
+      acceptedTypes=".txt .pdf"
+      maxSize="20"
+      [files]="files"
+      [maxSubmissions]="2"
+      [allowOffline]="allowOffline()"
+    />
+  `,
+})
+class Form {
+  readonly subject = signal('');
+  readonly allowOffline = signal(true);
+  readonly files: CoreFileUploaderFile[] = [{ filename: 'Notes.txt' }];
+}
+
+describe('The attachments of a form', () => {
+  setUpClient();
+
+  let screen: ComponentFixture<Form>;
+  let files: CoreFileUploaderFile[];
+
+  beforeEach(async () => {
+    await signIn(demoSite());
+    screen = TestBed.createComponent(Form);
+    document.body.append(screen.nativeElement);
+    ({ files } = screen.componentInstance);
+    await screen.whenStable();
+  });
+
+  afterEach(async () => {
+    screen.nativeElement.remove();
+    vi.restoreAllMocks();
+    await CoreFile.instance.clearTmpFolder();
+  });
+
+  const names = () =>
+    [...screen.nativeElement.querySelectorAll('h2')].map((name: HTMLElement) => name.textContent.trim());
+  const button = (name: string) =>
+    page.getByRole('button', { name, exact: true }).elements()[0] as HTMLElement | undefined;
+  const alert = () => document.querySelector('ion-alert:not(.overlay-hidden)')?.textContent;
+
+  /** Taps "Add a file" and chooses this one in the browser's own window. */
+  function add(name: string, content = 'x'): void {
+    vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+      const chosen = new DataTransfer();
+      chosen.items.add(new File([content], name));
+      this.files = chosen.files;
+      this.dispatchEvent(new Event('change'));
+    });
+    button('Add a file')!.click();
+  }
+
+  it('are added up to the limit, never two of one name, and taken away again', async () => {
+    add('notes.txt', 'mine');
+    await eventually(() => expect(names()).toEqual(['Notes.txt', 'notes(1).txt']));
+    expect(await (await (files[1] as DeviceFileEntry).file()).text()).toBe('mine');
+    expect(button('Add a file')).toBeUndefined();
+
+    button('Delete')!.click();
+    await answerAlert('Delete');
+    await eventually(() => expect(names()).toEqual(['notes(1).txt']));
+    expect(files).toHaveLength(1);
+    expect(button('Add a file')).toBeDefined();
+  });
+
+  it.each([
+    ['essay.txt', 'more than twenty letters', 'too large'],
+    ['film.mp4', 'x', 'type'],
+  ])('refuse %s with %j, and say why', async (name, content, reason) => {
+    add(name, content);
+    await eventually(() => expect(alert()).toContain(reason));
+    expect(names()).toEqual(['Notes.txt']);
+  });
+
+  it('need the network where they can’t wait for it', async () => {
+    CoreApp.instance.setForceOffline(true);
+    add('a.txt');
+    await eventually(() => expect(names()).toEqual(['Notes.txt', 'a.txt']));
+    files.length = 0;
+    screen.componentInstance.allowOffline.set(false);
+    await screen.whenStable();
+    button('Add a file')!.click();
+    await eventually(() => expect(alert()).toContain('online'));
+  });
+
+  it('show what the screen itself does with its list', async () => {
+    files.splice(0, 1, { filename: 'Other.txt' }, { filename: 'More.txt' });
+    screen.componentInstance.subject.set('Tides');
+    await eventually(() => expect(names()).toEqual(['Other.txt', 'More.txt']));
+  });
+
+  it('keep the screen’s list true when one gets a new name', async () => {
+    add('a.txt');
+    await eventually(() => expect(names()).toContain('a.txt'));
+    button('Edit')!.click();
+    const field = await eventually(() => {
+      const input = screen.nativeElement.querySelector('ion-input input');
+      expect(input).toBeTruthy();
+      return input as HTMLInputElement;
+    });
+    field.value = 'b.txt';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    button('Save')!.click();
+    await eventually(() => expect(names()).toEqual(['Notes.txt', 'b.txt']));
+    expect((files[1] as DeviceFileEntry).name).toBe('b.txt');
+  });
+});
