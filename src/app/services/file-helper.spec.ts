@@ -68,6 +68,14 @@ describe('CoreFileHelper', () => {
     expect(await state('1 MB.bin')).toBe('downloaded');
   });
 
+  it('opens the old copy when the new one does not arrive', async () => {
+    await open(file('empty.txt'));
+    await demo.control({ faults: [{ kind: 'status', status: 503, path: 'pluginfile', times: 0 }] });
+    await open({ ...file('empty.txt'), timemodified: 2 });
+    expect(opened).toEqual(['local empty', 'local empty']);
+    await expect(open(file('1 MB.bin'))).rejects.toBeDefined();
+  });
+
   it('says when the device has no room for the file', async () => {
     vi.spyOn(FileSystemFileHandle.prototype, 'createWritable').mockRejectedValue(
       new DOMException('', 'QuotaExceededError'),

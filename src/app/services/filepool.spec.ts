@@ -6,8 +6,10 @@ import {
   CoreFile,
   CoreFilepool,
   CoreInit,
+  CorePluginFile,
   CoreSites,
   CoreUrlUtils,
+  CoreWS,
 } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, restartClient } from '@testing/client';
@@ -49,14 +51,18 @@ describe('CoreFilepool', () => {
 
   it('fetches queued files, the most important first and one at a time', async () => {
     const network = offline();
-    const done = [
-      pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl, 'mod_folder', 7),
-      pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl),
-      pool().addToQueueByUrl(siteId, sizes('no length.bin').fileurl, undefined, undefined, 0, undefined, undefined, 5),
-    ];
-    await vi.waitFor(async () =>
-      expect(await pool().getFileStateByUrl(siteId, sizes('no length.bin').fileurl)).toBe('downloading'),
-    );
+    const clock = vi.spyOn(Date, 'now');
+    const done: Promise<void>[] = [];
+    const queue = async (name: string, priority: number, component?: string, componentId?: number): Promise<void> => {
+      const { fileurl } = sizes(name);
+      clock.mockReturnValue(1000 + done.length);
+      done.push(pool().addToQueueByUrl(siteId, fileurl, component, componentId, 0, undefined, undefined, priority));
+      await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, fileurl));
+    };
+    await queue('1 MB.bin', 0, 'mod_folder', 7);
+    await queue('empty.txt', 0);
+    await queue('no length.bin', 5);
+    clock.mockRestore();
     network.mockReturnValue(true);
     pool().checkQueueProcessing();
     await Promise.all(done);
@@ -97,6 +103,52 @@ describe('CoreFilepool', () => {
       ['b', 12],
     ]);
     await pool().componentHasFiles(siteId, 'b', 0);
+  });
+
+  it('fetches nothing from a site that forbids downloads', async () => {
+    await demo.control({ settings: { downloads: false } });
+    await signIn(demo);
+    const { fileurl } = sizes('empty.txt');
+    const message = "Site doesn't allow downloading files.";
+    await expect(pool().addToQueueByUrl(siteId, fileurl)).rejects.toThrow(message);
+    await expect(pool().downloadUrl(siteId, fileurl)).rejects.toThrow(message);
+    expect(await fetched()).toEqual([]);
+  });
+
+  it('keeps a file in the queue whose transfer was aborted', async () => {
+    const { fileurl } = sizes('empty.txt');
+    vi.spyOn(CoreWS.instance, 'downloadFile').mockImplementationOnce(async (url, path) => {
+      throw new FileTransferError(FileTransferError.ABORT_ERR, url, path, 0, '', '');
+    });
+    await expect(pool().addToQueueByUrl(siteId, fileurl)).rejects.toBeUndefined();
+    expect(await pool().getFileStateByUrl(siteId, fileurl)).toBe('downloading');
+
+    await pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl);
+    expect(await fetched()).toEqual(['empty.txt', '1 MB.bin']);
+  });
+
+  it.each([
+    ['a token', false],
+    ['an access key', true],
+  ])('notices a newer revision of a file whose address holds %s', async (_, fileKeys) => {
+    await demo.control({ settings: { fileKeys } });
+    site = await signIn(demo);
+    const component = 'mod_folder';
+    CorePluginFile.instance.registerHandler({
+      name: component,
+      component,
+      isEnabled: () => true,
+      getComponentRevisionRegExp: () => /\/content\/(\d+)\//,
+      getComponentRevisionReplace: () => '/content/0/',
+    });
+    await CorePluginFile.instance.updateHandlers();
+
+    const { fileurl } = sizes('empty.txt');
+    const state = async (revision: number) =>
+      pool().getFileStateByUrl(siteId, fileurl.replace('/content/0/', `/content/${revision}/`));
+    await pool().downloadUrl(siteId, fileurl);
+    expect(await site.checkAndFixPluginfileURL(fileurl)).toContain(fileKeys ? '/tokenpluginfile.php/' : '?token=');
+    expect([await state(0), await state(2)]).toEqual(['downloaded', 'outdated']);
   });
 
   it('drops a file that the site does not give, and goes on with the next', async () => {
@@ -229,16 +281,19 @@ describe('CoreFilepool', () => {
       expect(stored.size).toBe(original.size);
     });
 
-    it('that is large is left on the site, unless Wi-Fi makes it cheap', async () => {
-      const wifi = vi.spyOn(CoreApp.instance, 'isWifi').mockReturnValue(false);
-      const queueIfNeeded = async (name: string) =>
-        pool().addToQueueIfNeeded(siteId, await site.checkAndFixPluginfileURL(sizes(name).fileurl));
-      await queueIfNeeded('3 MB.bin');
-      wifi.mockReturnValue(true);
-      await queueIfNeeded('25 MB.bin');
-      expect(await fetched()).toEqual([]);
-      await queueIfNeeded('3 MB.bin');
-      expect(await fetched()).toEqual(['3 MB.bin']);
+    it.each([
+      ['1 MB.bin', 'mobile data', false, true],
+      ['3 MB.bin', 'mobile data', false, false],
+      ['3 MB.bin', 'Wi-Fi', false, true],
+      ['25 MB.bin', 'Wi-Fi', false, false],
+      ['no length.bin', 'mobile data', true, false],
+      ['no length.bin', 'Wi-Fi', true, true],
+      ['no length.bin', 'Wi-Fi', false, false],
+    ])('such as %s is kept by itself on %s only if that is cheap', async (name, network, evenUnknown, isKept) => {
+      vi.spyOn(CoreApp.instance, 'isWifi').mockReturnValue(network === 'Wi-Fi');
+      const url = await site.checkAndFixPluginfileURL(sizes(name).fileurl);
+      await pool().addToQueueIfNeeded(siteId, url, undefined, undefined, 0, true, evenUnknown);
+      expect(await fetched()).toEqual(isKept ? [name] : []);
     });
   });
 

@@ -188,12 +188,17 @@ describe('outside the app', () => {
       await expect(CoreUtils.instance.startScanQR()).rejects.toBe("QRScanner isn't available in browser.");
     });
 
+    /** The browser's own answer depends on what other tests have tapped, and on how long ago that was. */
+    const setLastTap = (isRecent: boolean): void => {
+      const activation = { hasBeenActive: true, isActive: isRecent };
+      vi.spyOn(navigator, 'userActivation', 'get').mockReturnValue(activation);
+    };
+    afterEach(() => void vi.restoreAllMocks());
+
     it('asks for another tap when a slow site came between the first one and the page', async () => {
       const open = (window.open = vi.fn());
-      const activation = vi.spyOn(navigator, 'userActivation', 'get');
-      activation.mockReturnValue({ hasBeenActive: true, isActive: false });
+      setLastTap(false);
       CoreUtils.instance.openInBrowser('https://s');
-      activation.mockRestore();
       expect(open).not.toHaveBeenCalled();
       await answerAlert('Open');
       await vi.waitFor(() => expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]));
@@ -201,6 +206,7 @@ describe('outside the app', () => {
 
     it('opens pages that cannot lead the app elsewhere', async () => {
       const open = (window.open = vi.fn());
+      setLastTap(true);
       CoreUtils.instance.openInBrowser('https://s');
       CoreUtils.instance.openInBrowser('javascript:alert(1)');
       expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]);
