@@ -27,8 +27,28 @@ describe('CoreUrl', () => {
     ['h:8080/lms', 'h'],
     ['https://h/lms', 'h'],
     ['HTTPS://h/lms', 'HTTPS'],
+    ['h/lms/mod/quiz/view.php?id=3', 'h/lms'],
+    ['h/lms/user/profile.php?id=3', 'h/lms'],
+    ['h/course/login/index.php', 'h/course'],
   ])('guesses the site of %s', (url, site) => {
     expect(CoreUrl.guessTavlinDomain(url)).toBe(site);
+  });
+
+  it.each([
+    [' https://h/lms. ', 'https://h/lms'],
+    ['h/lms,', 'h/lms'],
+    ['“https://h/lms”', 'https://h/lms'],
+    ['<https://h/lms/>', 'https://h/lms/'],
+    ['\u200bh.example\u00ad/lms\ufeff', 'h.example/lms'],
+    ['school. example /lms', 'school.example/lms'],
+    ['https:/h', 'https://h'],
+    ['http:\\\\h', 'http://h'],
+    ['https//h', 'https://h'],
+    ['h:8080/lms?a=b c', 'h:8080/lms?a=b c'],
+    ['httpd.example', 'httpd.example'],
+    ['Harbour School', 'Harbour School'],
+  ])('reads the pasted text %j as %s', (text, address) => {
+    expect(CoreUrl.mendTyped(text)).toBe(address);
   });
 
   it.each([

@@ -23,7 +23,11 @@ export interface CoreUrlParts {
 const urlParts = /^(([^:/?#]+):)?(\/\/([^/?#]*))?([^?#]*)(\?([^#]*))?(#([\s\S]*))?/;
 
 // Pages of a site whose address people copy. Where one begins, the address of the site ends.
-const knownPages = /\/my|\/\?redirect=0|\/index\.php|\/course\/view\.php|\/login\/index\.php|\/mod\/page\/view\.php/;
+const knownPages =
+  /\/my|\/\?redirect=0|\/index\.php|\/mod\/\w+\/\w+\.php|\/grade\/report\/|\/(?:calendar|course|enrol|login|message|user)\/\w+\.php/;
+
+// What comes along when an address is copied out of a text.
+const aroundAddress = /^[\s<>"'“”„‘’‚«»`([{]+|[\s<>"'“”„‘’‚«»`)\]}.,;:!]+$/g;
 
 /** Takes addresses apart, and checks those of sites. */
 export class CoreUrl {
@@ -45,6 +49,15 @@ export class CoreUrl {
       query: match[7] || undefined,
       fragment: match[9] || undefined,
     };
+  }
+
+  /** The address that a typed or pasted text means: without what came along with it, and with its usual slips mended. */
+  static mendTyped(text: string): string {
+    const visible = text.replace(/\p{Cf}/gu, '').replace(aroundAddress, '');
+    const [, place, rest] = /^([^?#]*)(.*)$/s.exec(visible) ?? ['', '', ''];
+    // Keyboards put a blank behind a full stop. Other blanks stand between words, and those are no address.
+    const closed = place.replace(/\s*([./:\\])\s*/g, '$1');
+    return closed.replace(/^(https?)(?::[/\\]*|;[/\\]+|[/\\]{2,})/i, '$1://') + rest;
   }
 
   /** The likely address of a site, without scheme, from the address of one of its pages. */

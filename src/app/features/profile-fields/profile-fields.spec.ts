@@ -19,6 +19,8 @@ describe("Fields that a site adds to its users' profiles", () => {
     [{ type: 'checkbox', name: 'Swims', value: '0' }, 'No'],
     [{ type: 'checkbox', name: 'Swims', value: 1 }, 'Yes'],
     [{ type: 'datetime', name: 'Born', value: 86400 * 365 }, '1971'],
+    [{ type: 'datetime', name: 'Born', value: '0' }, ''],
+    [{ type: 'datetime', name: 'Born', value: '' }, ''],
     [{ type: 'unknown', name: 'Odd', value: 'x' }, ''],
     [{ type: 'checkbox', shortname: 'swims', value: '1' }, ''],
   ])('shows %j', (field, text) => {

@@ -119,6 +119,7 @@ export class CoreLoginHelperProvider {
   readonly prepareForSSOLogin = sso.prepareForSSOLogin;
   readonly openBrowserForSSOLogin = sso.openBrowserForSSOLogin;
   readonly openBrowserForOAuthLogin = sso.openBrowserForOAuthLogin;
+  readonly confirmAndOpenBrowserForOAuthLogin = sso.confirmAndOpenBrowserForOAuthLogin;
   readonly confirmAndOpenBrowserForSSOLogin = sso.confirmAndOpenBrowserForSSOLogin;
   readonly validateBrowserSSOLogin = sso.validateBrowserSSOLogin;
   readonly handleSSOLoginAuthentication = sso.handleSSOLoginAuthentication;

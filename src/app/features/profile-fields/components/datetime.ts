@@ -22,7 +22,7 @@ import { ProfileFieldBase } from './profile-field-base';
   ],
   styleUrl: './profile-field.css',
   template: `
-    @if (mode() === 'show') {
+    @if (mode() === 'show' && seconds()) {
       <ion-item class="ion-text-wrap">
         <ion-label>
           <h2>{{ field()?.name }}</h2>

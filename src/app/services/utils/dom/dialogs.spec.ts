@@ -34,6 +34,17 @@ describe('dialogs', () => {
     expect(await dom.showErrorModal(failure)).not.toBe(first);
   });
 
+  it.each([
+    ['first', ['It broke', 'It broke<br>Mend it here']],
+    ['last', ['It broke<br>Mend it here', 'It broke']],
+  ])('say nothing twice when the shorter text comes %s', async (_, texts) => {
+    for (const text of texts) {
+      await dom.showAlert(undefined, text);
+    }
+    await vi.waitUntil(() => alerts().length === 1);
+    expect(await textOf(alerts()[0])).toBe('It broke<br>Mend it here');
+  });
+
   it('give the answer to everyone who asked the same question', async () => {
     const answers = [dom.showConfirm('Sure?'), dom.showConfirm('Sure?')];
     const [alert] = await vi.waitUntil(() => alerts().length && alerts());

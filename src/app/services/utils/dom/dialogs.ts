@@ -11,11 +11,16 @@ import { CoreDelayedLoadingElement } from './loading';
 const OK_ROLE = 'ok';
 const PROMPT_INPUT = 'promptinput';
 
+interface DisplayedAlert {
+  message: string;
+  creation: Promise<HTMLIonAlertElement>;
+}
+
 /** Alerts, questions, toasts and loading overlays. */
 @Injectable({ providedIn: 'root' })
 export class CoreDialogs {
   /** The alerts that are open or about to open, by their header and message. */
-  private readonly displayedAlerts = new Map<string, Promise<HTMLIonAlertElement>>();
+  private readonly displayedAlerts = new Map<string, DisplayedAlert>();
 
   async showAlertWithOptions(options: AlertOptions = {}, autocloseTime = 0): Promise<HTMLIonAlertElement> {
     let message = String(options.message ?? '');
@@ -25,14 +30,15 @@ export class CoreDialogs {
     }
 
     const key = JSON.stringify([options.header ?? '', message]);
-    const displayed = this.displayedAlerts.get(key);
+    const displayed = this.displayedAlerts.get(key) ?? this.findLongerAlert(message);
     if (displayed) {
-      return displayed;
+      return displayed.creation;
     }
+    this.closeShorterAlerts(message);
 
     // Noted before the alert exists: the same failure often arrives twice in one moment.
     const creation = createAlert({ ...options, message });
-    this.displayedAlerts.set(key, creation);
+    this.displayedAlerts.set(key, { message, creation });
     const forget = (): void => {
       this.displayedAlerts.delete(key);
     };
@@ -50,6 +56,19 @@ export class CoreDialogs {
       this.closeLater(alert, options, autocloseTime);
     }
     return alert;
+  }
+
+  /** Where the app says what is wrong and leads the user on, the failed page says the first half too. */
+  private findLongerAlert(message: string): DisplayedAlert | undefined {
+    return [...this.displayedAlerts.values()].find((displayed) => displayed.message.startsWith(`${message}<br>`));
+  }
+
+  private closeShorterAlerts(message: string): void {
+    for (const displayed of this.displayedAlerts.values()) {
+      if (message.startsWith(`${displayed.message}<br>`)) {
+        void displayed.creation.then((alert) => alert.dismiss());
+      }
+    }
   }
 
   private closeLater(alert: HTMLIonAlertElement, options: AlertOptions, time: number): void {

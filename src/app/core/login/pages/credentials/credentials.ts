@@ -36,7 +36,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
-import { errorCodeOf } from '@/core/login/services/helper/notices';
+import { errorCodeOf, showSiteWarning } from '@/core/login/services/helper/notices';
 import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-code';
 
 /** Signs in to one site with user name and password, or leads to the site's other ways in. */
@@ -90,6 +90,8 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
   protected readonly identityProviders = signal<CoreSiteIdentityProvider[]>([]);
   protected readonly canSignup = signal(false);
   protected readonly showScanQR = this.canScanQR();
+  /** Where the way back leads when no page is beneath, as after a reload. A fixed site has no other before it. */
+  protected readonly wayBack = this.loginHelper.isFixedUrlSet() ? undefined : '/login/site';
 
   protected readonly credForm = new FormGroup({
     username: new FormControl('', { nonNullable: true, validators: Validators.required }),
@@ -178,9 +180,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
   }
 
   protected oauthClicked(provider: CoreSiteIdentityProvider): void {
-    if (!this.loginHelper.openBrowserForOAuthLogin(this.siteUrl(), provider, this.siteConfig?.launchurl)) {
-      void CoreDomUtils.instance.showErrorModal('Invalid data.');
-    }
+    void this.loginHelper.confirmAndOpenBrowserForOAuthLogin(this.siteUrl(), provider, this.siteConfig?.launchurl);
   }
 
   protected signUp(): void {
@@ -206,12 +206,11 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
       this.siteConfig = result.config;
       this.treatSiteConfig();
 
-      if (result.warning) {
-        void CoreDomUtils.instance.showErrorModal(result.warning, true, 4000);
-      }
+      const warned = showSiteWarning(result.warning);
 
       this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(result.code));
       if (this.isBrowserSSO() && !CoreApp.instance.isSSOAuthenticationOngoing() && !this.viewLeft) {
+        await warned;
         void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
           result.siteUrl,
           result.code,

@@ -165,9 +165,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     const siteUrl = this.account()?.siteUrl ?? '';
     const { pageParams } = this.records;
     const launchUrl = this.siteConfig?.launchurl;
-    if (!this.loginHelper.openBrowserForOAuthLogin(siteUrl, provider, launchUrl, this.pageName(), pageParams)) {
-      void CoreDomUtils.instance.showErrorModal('Invalid data.');
-    }
+    void this.loginHelper.confirmAndOpenBrowserForOAuthLogin(siteUrl, provider, launchUrl, this.pageName(), pageParams);
   }
 
   private async loadAccount(): Promise<void> {
@@ -194,7 +192,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
       return;
     }
     this.siteConfig = config;
-    await CoreSites.instance.checkRequiredMinimumVersion(config);
+    await CoreSites.instance.checkRequiredMinimumVersion(config, site.getId());
 
     if (info.userpictureurl?.startsWith(`${info.siteurl}/theme/image.php`)) {
       // The theme's picture for those who have none.

@@ -1,6 +1,5 @@
 import { CoreDomUtils, CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
-import { MINIMUM_TAVLIN_VERSION } from '@/classes/site/versions';
 
 interface Issue {
   /** The address as the user gave it. */
@@ -9,30 +8,33 @@ interface Issue {
   /** Whether the address itself may be wrong. */
   verifyAddress: boolean;
   help: () => void;
+  retry: () => void;
 }
 
-/** Says why the client can't connect to a site, and offers the next step. */
-export async function showCannotConnect({ url, error, verifyAddress, help }: Issue): Promise<void> {
-  let message = CoreDomUtils.instance.getErrorMessage(error) ?? '';
+/** Says why the client can't connect to a site, and offers the next steps. */
+export async function showCannotConnect({ url, error, verifyAddress, help, retry }: Issue): Promise<void> {
+  let message = CoreDomUtils.instance.getErrorMessage(error) || translate('core.cannotconnecttrouble');
   if (message === translate('core.cannotconnecttrouble') && verifyAddress) {
     message += ` ${translate('core.cannotconnectverify')}`;
   }
 
   const paragraphs = [message];
+  const buttons = [
+    { text: translate('core.needhelp'), handler: help },
+    { text: translate('core.close'), role: 'cancel' },
+  ];
   if (url) {
     // The address was typed, scanned or pasted: it must stay a text.
     const target = CoreUrlUtils.instance.isAbsoluteURL(url) ? url : `https://${url}`;
     const [text, href] = [url, target].map((part) => CoreTextUtils.instance.escapeHTML(part));
     paragraphs.push(/^https?:/i.test(target) ? `<a href="${href}">${text}</a>` : text);
+    buttons.push({ text: translate('core.tryagain'), handler: retry });
   }
 
   await CoreDomUtils.instance.showAlertWithOptions({
-    header: translate('core.cannotconnect', { $a: MINIMUM_TAVLIN_VERSION }),
+    header: translate('core.login.notconnected'),
     message: paragraphs.map((paragraph) => `<p>${paragraph}</p>`).join(''),
-    buttons: [
-      { text: translate('core.needhelp'), handler: help },
-      { text: translate('core.tryagain'), role: 'cancel' },
-    ],
+    buttons,
   });
 }
 

@@ -5,6 +5,7 @@ import { CoreApp, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
 import { CoreLoginSitePage } from './site';
 
 @Component({ selector: 'app-blank', template: '' })
@@ -38,9 +39,7 @@ describe('the screen that asks for the site', () => {
   async function scan(page: HTMLElement, text: string): Promise<void> {
     vi.spyOn(CoreUtils.instance, 'scanQR').mockResolvedValue(text);
     [...page.querySelectorAll('ion-button')].find((button) => button.textContent?.includes('QR'))?.click();
-    const next = (): HTMLElement | undefined => document.querySelectorAll<HTMLElement>('ion-alert button')[1];
-    await expect.poll(next, { timeout: 10_000 }).toBeTruthy();
-    next()?.click();
+    await answerAlert('Next');
   }
 
   function fixSites(count: number): void {
@@ -123,6 +122,40 @@ describe('the screen that asks for the site', () => {
     const page = await open();
     page.querySelector('ion-input')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
     await expect.poll(() => document.querySelector('ion-alert')?.textContent, { timeout: 10_000 }).toBeTruthy();
+  });
+
+  const connect = (page: HTMLElement, address: string): void => {
+    const field = page.querySelector('ion-input')!;
+    field.value = address;
+    field.dispatchEvent(new CustomEvent('ionInput', { detail: { value: address } }));
+    page.querySelector('form')!.dispatchEvent(new SubmitEvent('submit', { cancelable: true }));
+  };
+  const alertText = (): string => document.querySelector('ion-alert:not(.overlay-hidden)')?.textContent ?? '';
+
+  it('says once what a site says of itself, and tries again', async () => {
+    await site.control({ settings: { maintenance: true, maintenanceMessage: 'Back at noon.' } });
+    connect(await open(), ` “${site.url}/”. `);
+    await expect.poll(alertText, { timeout: 10_000 }).toContain('Back at noon.');
+    expect(alertText()).not.toContain('3.1');
+    await site.control({ settings: { maintenance: false } });
+    await answerAlert('Try again');
+    await expect.poll(() => CoreApp.instance.getCurrentPage(), { timeout: 10_000 }).toBe('/login/credentials');
+  });
+
+  it('lets the user stop waiting for a site that does not answer', async () => {
+    await site.control({ faults: [{ kind: 'silence', times: 0 }] });
+    const page = await open();
+    vi.spyOn(CoreUtils.instance, 'wait').mockImplementation(async () => undefined);
+    connect(page, site.url);
+    await answerAlert('Cancel');
+    await expect.poll(alertText, { timeout: 10_000 }).toBe('');
+    await site.control({ clearFaults: true });
+  });
+
+  it('leads back to the accounts also after a reload', async () => {
+    await CoreSites.instance.addSite('a', site.url, 'token');
+    const page = await open();
+    await expect.poll(() => page.querySelector('ion-back-button')?.defaultHref).toBe('/login/sites');
   });
 
   it('lets the enter key send the form where there is no button for it', async () => {

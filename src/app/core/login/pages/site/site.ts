@@ -18,7 +18,7 @@ import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreError, CoreSiteError } from '@/classes/errors';
+import { CoreCanceledError, CoreError, CoreSiteError } from '@/classes/errors';
 import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
@@ -30,6 +30,8 @@ import { ModalController, Translate } from '@/singletons/platform';
 import { CoreUrl } from '@/singletons/url';
 import { CoreLoginHelperProvider, CoreLoginSiteInfo } from '@/core/login/services/helper';
 import { CoreLoginSiteOnboardingComponent } from '@/core/login/components/site-onboarding/site-onboarding';
+import { showSiteWarning } from '@/core/login/services/helper/notices';
+import { waitForSite } from '@/core/login/services/helper/site-wait';
 import { showQRInstructions } from '@/core/login/services/qr-code';
 import { CoreCustomURLSchemes, openCustomURL } from '@/core/login/services/custom-url-schemes';
 import { showCannotConnect } from './cannot-connect';
@@ -99,6 +101,9 @@ export class CoreLoginSitePage implements OnInit {
   });
   protected readonly formStatus = toSignal(this.siteForm.statusChanges, { initialValue: this.siteForm.status });
 
+  /** Where the way back leads when no page is beneath, as after a reload. */
+  protected readonly wayBack = signal<string | undefined>(undefined);
+
   /** Whether the user has done anything here. */
   protected touched = false;
 
@@ -126,8 +131,15 @@ export class CoreLoginSitePage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
+    void this.findWayBack();
     if (!this.fixedSites && CoreConstants.CONFIG.enableonboarding && !CoreApp.instance.isIOS()) {
       await this.initOnboarding();
+    }
+  }
+
+  protected async findWayBack(): Promise<void> {
+    if (await CoreUtils.instance.ignoreErrors(CoreSites.instance.hasSites())) {
+      this.wayBack.set('/login/sites');
     }
   }
 
@@ -148,10 +160,10 @@ export class CoreLoginSitePage implements OnInit {
       return;
     }
 
-    const url = address.trim();
+    const url = CoreUrl.mendTyped(address);
     if (isExampleAddress(url)) {
       const example = translate('core.login.siteaddressplaceholder');
-      this.showLoginIssue(undefined, new CoreError(translate('core.login.errorexampleurl', { $a: example })));
+      this.showLoginIssue(new CoreError(translate('core.login.errorexampleurl', { $a: example })));
       return;
     }
     const demoSite = CoreSites.instance.getDemoSiteData(url);
@@ -160,14 +172,13 @@ export class CoreLoginSitePage implements OnInit {
       return;
     }
 
-    const loading = await CoreDomUtils.instance.showModalLoading();
     try {
-      const result = await this.checkSite(url);
+      const result = await waitForSite(() => this.checkSite(url));
       await this.login(result, foundSite);
     } catch (error) {
-      this.showLoginIssue(url, error);
-    } finally {
-      await loading.dismiss();
+      if (!(error instanceof CoreCanceledError)) {
+        this.showLoginIssue(error, url, () => void this.connect(event, address, foundSite));
+      }
     }
   }
 
@@ -176,11 +187,9 @@ export class CoreLoginSitePage implements OnInit {
     await CoreUtils.instance.ignoreErrors(CoreSites.instance.checkApplication(result));
     CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), true);
 
-    if (result.warning) {
-      void CoreDomUtils.instance.showErrorModal(result.warning, true, 4000);
-    }
-
+    const warned = showSiteWarning(result.warning);
     if (this.loginHelper.isSSOLoginNeeded(result.code)) {
+      await warned;
       void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
         result.siteUrl,
         result.code,
@@ -219,14 +228,14 @@ export class CoreLoginSitePage implements OnInit {
   /** Follows the address field while the user types. */
   protected searchSite(text: string): void {
     this.loadingSites.set(true);
-    const url = text.trim();
+    const url = CoreUrl.mendTyped(text);
     const isAddress = this.siteForm.valid && url.length >= MIN_LENGTH;
     this.enteredSiteUrl.set(
       isAddress
         ? { url, name: 'connect', title: '', location: '', noProtocolUrl: CoreUrl.removeProtocol(url) }
         : undefined,
     );
-    this.searchFunction(url);
+    this.searchFunction(text.trim());
   }
 
   protected async showHelp(): Promise<void> {
@@ -325,15 +334,15 @@ export class CoreLoginSitePage implements OnInit {
   }
 
   private validateAddress({ value }: AbstractControl<string>): ValidationErrors | null {
-    const url = value.trim();
+    const url = CoreUrl.mendTyped(value);
     const valid =
       (url.length >= MIN_LENGTH && CoreUrl.isValidTavlinUrl(url)) || !!CoreSites.instance.getDemoSiteData(url);
     return valid ? null : { siteUrl: { value } };
   }
 
-  private showLoginIssue(url: string | undefined, error: unknown): void {
+  private showLoginIssue(error: unknown, url?: string, retry = (): void => undefined): void {
     const known = this.sites().some((site) => site.url === url);
-    void showCannotConnect({ url, error, verifyAddress: !known, help: () => this.showHelp() });
+    void showCannotConnect({ url, error, verifyAddress: !known, help: () => this.showHelp(), retry });
   }
 }
 

@@ -1,6 +1,7 @@
 import { CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
 import { CoreLoginHelper } from '../helper';
 
 describe('when a site gives no token', () => {
@@ -20,9 +21,7 @@ describe('when a site gives no token', () => {
 
   it('sends the e-mail that confirms an account once more', async () => {
     await tryToSignIn('unconfirmed');
-    await expect.poll(alerts, { timeout: 8000 }).toContain('Send it again');
-    const buttons = [...document.querySelectorAll<HTMLElement>('ion-alert button')];
-    buttons.find((button) => button.textContent?.includes('Send it again'))?.click();
+    await answerAlert('Send it again');
     await expect.poll(alerts, { timeout: 8000 }).toContain('on its way');
   });
 

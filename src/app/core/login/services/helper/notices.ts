@@ -32,6 +32,14 @@ export async function treatUserTokenError(
   }
 }
 
+/** Says what is wrong with a site that can be used all the same. Stays until it is read: a password may follow. */
+export async function showSiteWarning(key?: string): Promise<void> {
+  if (key) {
+    const alert = await CoreDomUtils.instance.showAlertTranslated('core.notice', key);
+    await alert.onDidDismiss();
+  }
+}
+
 /** Says why, then opens the site's page for a new password. */
 export async function openChangePassword(siteUrl: string, error: string): Promise<void> {
   const alert = await CoreDomUtils.instance.showAlert(translate('core.notice'), error, undefined, 3000);

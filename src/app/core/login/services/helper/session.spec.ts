@@ -89,6 +89,8 @@ describe('when a session ends', () => {
     await CoreSites.instance.newSite(site.url, token, privatetoken, true, providerId);
 
     const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    // The page of the provider can't lead back into a browser.
+    await vi.waitFor(() => expect(document.querySelector('ion-alert')?.textContent).toContain('installed app'), 10_000);
     await answerAlert('OK');
     await reaction;
     expect(String(open.mock.calls[0][0])).toContain(`oauthsso=${providerId}`);

@@ -8,8 +8,15 @@ import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/si
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
+import { showSiteWarning } from './notices';
 import { getProviderId, getValidIdentityProviders } from './rules';
-import { isSSOLoginNeeded, openBrowserForOAuthLogin, openBrowserForSSOLogin, shouldShowSSOConfirm } from './sso';
+import {
+  confirmBrowser,
+  isSSOLoginNeeded,
+  openBrowserForOAuthLogin,
+  openBrowserForSSOLogin,
+  shouldShowSSOConfirm,
+} from './sso';
 
 /** How long after the user's return the token of a sign-on may arrive, in ms. */
 const TOKEN_MARGIN = 1000;
@@ -106,9 +113,7 @@ export class LoginSession {
       if (hasMovedOn(site, expired)) {
         return;
       }
-      if (result.warning) {
-        void CoreDomUtils.instance.showErrorModal(result.warning, true, 4000);
-      }
+      await showSiteWarning(result.warning);
 
       // A request that finds the session expired names no page.
       const { pageName, params } = data.pageName ? data : this.getOpenPage();
@@ -163,10 +168,8 @@ export class LoginSession {
 
     this.isSSOConfirmShown = true;
     try {
-      if (ask) {
-        const key = site.isLoggedOut() ? 'loggedoutssodescription' : 'reconnectssodescription';
-        await CoreDomUtils.instance.showConfirm(translate(`core.login.${key}`));
-      }
+      const question = site.isLoggedOut() ? 'loggedoutssodescription' : 'reconnectssodescription';
+      await confirmBrowser(ask ? `core.login.${question}` : undefined);
       this.waitingForBrowser = true;
       open();
     } catch (error) {

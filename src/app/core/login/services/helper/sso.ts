@@ -2,7 +2,15 @@ import { Md5 } from 'ts-md5';
 import type { CoreSiteIdentityProvider } from '@/classes/site/types';
 import { CoreError } from '@/classes/errors';
 import type { CorePageParams } from '@/services/navigator';
-import { CoreConfig, CoreDomUtils, CoreSites, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import {
+  CoreApp,
+  CoreConfig,
+  CoreDomUtils,
+  CoreSites,
+  CoreTextUtils,
+  CoreUrlUtils,
+  CoreUtils,
+} from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { Application, Translate } from '@/singletons/platform';
@@ -116,6 +124,32 @@ export function openBrowserForOAuthLogin(
   return true;
 }
 
+/**
+ * Asks by the key of a question, if any, before a browser opens. The way back leads through the client's URL scheme,
+ * which only an installed app has: in a plain browser the user hears that instead, and what works there.
+ */
+export async function confirmBrowser(question?: string, hasPassword = false): Promise<void> {
+  const here = hasPassword ? 'core.login.nowaybackpassword' : 'core.login.nowayback';
+  const key = CoreApp.instance.isMobile() ? question : here;
+  if (key) {
+    await CoreDomUtils.instance.showConfirm(Translate.instance.instant(key) as string);
+  }
+}
+
+/** The same as `openBrowserForOAuthLogin`, where the user has a password too. Cancelling ends it without a word. */
+export async function confirmAndOpenBrowserForOAuthLogin(
+  ...[siteUrl, provider, launchUrl, pageName, pageParams]: Parameters<typeof openBrowserForOAuthLogin>
+): Promise<void> {
+  try {
+    await confirmBrowser(undefined, true);
+  } catch {
+    return;
+  }
+  if (!openBrowserForOAuthLogin(siteUrl, provider, launchUrl, pageName, pageParams)) {
+    void CoreDomUtils.instance.showErrorModal('Invalid data.');
+  }
+}
+
 /** The same as `openBrowserForSSOLogin`, after asking where that is wanted. Cancelling ends it without a word. */
 export async function confirmAndOpenBrowserForSSOLogin(
   siteUrl: string,
@@ -123,12 +157,10 @@ export async function confirmAndOpenBrowserForSSOLogin(
   service?: string,
   launchUrl?: string,
 ): Promise<void> {
-  if (shouldShowSSOConfirm(typeOfLogin)) {
-    try {
-      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('core.login.logininsiterequired') as string);
-    } catch {
-      return;
-    }
+  try {
+    await confirmBrowser(shouldShowSSOConfirm(typeOfLogin) ? 'core.login.logininsiterequired' : undefined);
+  } catch {
+    return;
   }
   openBrowserForSSOLogin(siteUrl, typeOfLogin, service, launchUrl);
 }

@@ -103,6 +103,7 @@ export class CoreSitePreferencesPage {
   protected async synchronize(): Promise<void> {
     try {
       await this.helper.runSiteSync(this.siteId());
+      void CoreDomUtils.instance.showToast('core.settings.synchronized', true);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
     }

@@ -67,6 +67,7 @@ export class CoreSettingsSynchronizationPage {
   protected async synchronize(siteId: string): Promise<void> {
     try {
       await this.helper.runSiteSync(siteId);
+      void CoreDomUtils.instance.showToast('core.settings.synchronized', true);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
     }
