@@ -2,7 +2,7 @@ import { NgModule } from '@angular/core';
 import { RouterModule, Routes } from '@angular/router';
 import { CoreLoginModule } from '@/core/login/login.module';
 import { AuthGuard } from './guards/auth';
-import { overlayGuard } from './guards/overlay';
+import { leaveGuard } from './guards/leave';
 import { PreloadWhenIdle } from './preload-when-idle';
 
 /** Filled in by the build, so that the gallery is left out of it where it has no place. */
@@ -16,7 +16,7 @@ const gallery: Routes =
 const routes: Routes = [
   {
     path: '',
-    canActivateChild: [overlayGuard],
+    canActivateChild: [leaveGuard],
     children: [
       ...gallery,
       {

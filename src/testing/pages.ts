@@ -30,7 +30,9 @@ export function providePages(routes: Routes): (Provider | EnvironmentProviders)[
 /** Shows the pages, beginning with the one at the address. */
 export async function openPages(address: string): Promise<ComponentFixture<unknown>> {
   const fixture = TestBed.createComponent(PagesComponent);
-  await TestBed.inject(Router).navigateByUrl(address);
+  const router = TestBed.inject(Router);
+  router.setUpLocationChangeListener();
+  await router.navigateByUrl(address);
   return fixture;
 }
 

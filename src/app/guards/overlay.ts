@@ -1,19 +1,12 @@
-import { inject } from '@angular/core';
-import { CanActivateChildFn, Router } from '@angular/router';
-
 type Overlay = HTMLElement & { dismiss(data?: unknown, role?: string): Promise<boolean> };
 
 const overlays = ['ion-alert', 'ion-action-sheet', 'ion-popover', 'ion-modal'];
 
-/** The browser's Back closes what lies on top of the page, and only then leaves the page. */
-export const overlayGuard: CanActivateChildFn = () => {
-  if (inject(Router).currentNavigation()?.trigger !== 'popstate') {
-    return true;
-  }
-
+/** Closes what lies on top of the page. False if nothing does. */
+export function closeTopOverlay(): boolean {
   // Read from the page, so that pickers which a component opens by itself count too.
   const open = document.querySelectorAll<Overlay>(overlays.map((name) => `${name}:not(.overlay-hidden)`).join());
   const top = [...open].sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0];
   void top?.dismiss(undefined, 'backdrop');
-  return !top;
-};
+  return !!top;
+}

@@ -67,6 +67,8 @@ describe('what a page was opened with', () => {
     expect(second).not.toBe(first);
     expect([second.pageId(), second.canEdit(), second.title()]).toEqual([6, undefined, undefined]);
     expect(first.pageId()).toBe(5);
+    const below = { name: 'AddonWikiPage', params: { wikiId: '7', pageId: '5', canEdit: 'false', title: 'A (1.2)' } };
+    expect(navigator.getPageBelow()).toEqual(below);
     expect(navigator.getRecords()).toEqual({ module: { id: 7 } });
   });
 

@@ -1,11 +1,18 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { NavigationCancel, NavigationEnd, NavigationError, Params, Router } from '@angular/router';
+import { NavigationCancel, NavigationEnd, NavigationError, PRIMARY_OUTLET, Params, Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { filter, firstValueFrom, merge, timer } from 'rxjs';
+import { CorePageStacks } from './page-stacks';
 
 /** What a page is opened with, by name. */
 export type CorePageParams = Readonly<Record<string, unknown>>;
+
+/** A page that is open. Its parameters are text, as in its address. */
+export interface CoreOpenPage {
+  name: string;
+  params: Readonly<Record<string, string>>;
+}
 
 export interface CoreNavigationOptions {
   /** Whether to leave the pages below behind, so that there is no way back to them. */
@@ -28,6 +35,15 @@ export class CoreNavigatorProvider {
   private readonly navController = inject(NavController);
   private readonly router = inject(Router);
   private readonly location = inject(Location);
+  private readonly stacks = inject(CorePageStacks);
+  /** Where each step of the browser's history leads. */
+  private readonly history = new Map<number, string>();
+
+  constructor() {
+    this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(({ urlAfterRedirects }) => {
+      this.history.set(this.historyStep(), urlAfterRedirects);
+    });
+  }
 
   /**
    * Says where pages are. Each area does so when the client starts.
@@ -70,8 +86,21 @@ export class CoreNavigatorProvider {
     const ended = this.router.events.pipe(filter((event) => END_OF_NAVIGATION.some((kind) => event instanceof kind)));
     // Without a page below nothing happens, and nothing tells so.
     const done = firstValueFrom(merge(ended, timer(1000)));
-    this.navController.back();
+    const [below] = this.stacks.getAddressesBelow();
+    const before = this.history.get(this.historyStep() - 1);
+    // After a change of the tab the page before is not the one below.
+    if (below !== undefined && before !== undefined && !before.startsWith(below)) {
+      await this.navController.pop();
+    } else {
+      this.navController.back();
+    }
     await done;
+  }
+
+  /** The page below the one that the user sees. Ask for it from `ngOnInit` on. Undefined if there is none with a name. */
+  getPageBelow(): CoreOpenPage | undefined {
+    const [below] = this.stacks.getAddressesBelow();
+    return below === undefined ? undefined : this.findPage(below);
   }
 
   /** The records that the page being opened was given. Read them when the page is made. */
@@ -109,12 +138,47 @@ export class CoreNavigatorProvider {
     return { path: route.startsWith('/') ? path : `${this.currentTab()}${path}`, records };
   }
 
+  /** The page whose route the end of an address follows: pages open in any tab, and beside any list. */
+  private findPage(address: string): CoreOpenPage | undefined {
+    const segments = this.router.parseUrl(address).root.children[PRIMARY_OUTLET]?.segments ?? [];
+    const found = [...this.pages]
+      .map(([name, route]) => ({ name, route: route.split('/').filter(Boolean) }))
+      .filter(({ route }) => {
+        const own = segments.slice(-route.length);
+        return own.length === route.length && own.every(({ path }, i) => route[i].startsWith(':') || route[i] === path);
+      })
+      .sort((a, b) => b.route.length - a.route.length)[0];
+    if (!found) {
+      return undefined;
+    }
+    const own = segments.slice(-found.route.length);
+    const ids = own.map(({ path }, i) => [found.route[i], path]).filter(([part]) => part.startsWith(':'));
+    const others = own.flatMap(({ parameters }) => Object.entries(parameters));
+    return {
+      name: found.name,
+      params: Object.fromEntries([...ids.map(([part, id]) => [part.slice(1), id]), ...others]),
+    };
+  }
+
+  /** The place in the browser's history, counted by the router. */
+  private historyStep(): number {
+    return (this.location.getState() as { ɵrouterPageId?: number } | null)?.ɵrouterPageId ?? 0;
+  }
+
   private async open(
     path: string,
     query: Params | undefined,
     records: Params,
     options: CoreNavigationOptions,
   ): Promise<boolean> {
+    // The framework would keep the direction of a step that isn't one, and take it for the next.
+    const address = this.router.parseUrl(path);
+    address.queryParams = query ?? {};
+    const isOpen = this.router.navigated && this.router.serializeUrl(address) === this.router.url;
+    if (isOpen && !this.router.currentNavigation()) {
+      return true;
+    }
+
     const extras = {
       queryParams: query,
       state: Object.keys(records).length ? { records } : undefined,

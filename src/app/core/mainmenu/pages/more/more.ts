@@ -20,6 +20,7 @@ import { CoreLinkDirective } from '@/directives/link';
 import { withSite } from '@/directives/link/follow';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreLeaveChecks } from '@/services/leave-checks';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -55,6 +56,7 @@ export class CoreMainMenuMorePage {
   private readonly delegate = inject(CoreMainMenuDelegate);
   private readonly menu = inject(CoreMainMenuProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly leaveChecks = inject(CoreLeaveChecks);
 
   protected readonly handlers = signal<CoreMainMenuHandlerToDisplay[]>([]);
   protected readonly handlersLoaded = signal(false);
@@ -145,7 +147,9 @@ export class CoreMainMenuMorePage {
     }
   }
 
-  protected logout(): void {
-    void CoreSites.instance.logout();
+  protected async logout(): Promise<void> {
+    if (await this.leaveChecks.canCloseAll()) {
+      await CoreSites.instance.logout();
+    }
   }
 }

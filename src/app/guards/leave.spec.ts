@@ -1,0 +1,149 @@
+import { Location } from '@angular/common';
+import { Component, input, OnDestroy } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { NavController } from '@ionic/angular/nav-controller';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreNavigator } from '@/singletons/companions';
+import { ModalController } from '@/singletons/platform';
+import { setUpClient } from '@testing/client';
+import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
+import { leaveGuard } from './leave';
+
+let text: string;
+let events: string[];
+
+@Component({ selector: 'app-form', template: '{{ id() }}' })
+class FormPage implements OnDestroy {
+  readonly id = input('');
+
+  constructor() {
+    askBeforeLeaving({ hasChanges: () => text !== '', discard: () => events.push('discarded') });
+  }
+
+  ngOnDestroy(): void {
+    events.push(`closed ${this.id()}`);
+  }
+}
+
+@Component({ selector: 'app-other', template: '' })
+class OtherPage {}
+
+@Component({ selector: 'app-menu', imports: [IonRouterOutlet], template: '<ion-router-outlet tabs="true" />' })
+class MenuPage {}
+
+const pages = [
+  { path: '', component: OtherPage },
+  { path: 'form/:id', component: FormPage },
+  { path: 'other/:id', component: OtherPage },
+];
+
+describe('a page with unsaved work', () => {
+  setUpClient(
+    ...providePages([
+      {
+        path: '',
+        canActivateChild: [leaveGuard],
+        children: [
+          { path: 'login', component: OtherPage },
+          {
+            path: '',
+            component: MenuPage,
+            children: [
+              { path: 'home', children: pages },
+              { path: 'more', children: pages },
+            ],
+          },
+        ],
+      },
+    ]),
+  );
+
+  const url = (): string => TestBed.inject(Router).url;
+  const alerts = (): number => document.querySelectorAll('ion-alert:not(.overlay-hidden)').length;
+  const tab = (address: string) => TestBed.inject(NavController).navigateRoot(address);
+
+  beforeEach(async () => {
+    text = 'typed';
+    events = [];
+    CoreNavigator.instance.registerPages({ Form: 'form/:id', Other: 'other/:id', Login: '/login' });
+    await openPages('/home');
+    await CoreNavigator.instance.push('Form', { id: 1 });
+  });
+
+  it('is not asked when another page opens over it, when the tab changes, and when they come back', async () => {
+    await CoreNavigator.instance.push('Other', { id: 1 });
+    await tab('/more');
+    await tab('/home/other/1');
+    TestBed.inject(Location).back();
+    await eventually(() => expect(url()).toBe('/more'));
+    await tab('/home/other/1');
+    await TestBed.inject(NavController).pop();
+    expect([url(), alerts(), events]).toEqual(['/home/form/1', 0, []]);
+
+    // The browser's Back may lead to another tab.
+    await tab('/more');
+    await CoreNavigator.instance.push('Form', { id: 2 });
+    await tab('/home/form/1');
+    await tab('/more/form/2');
+    TestBed.inject(Location).back();
+    await eventually(() => expect(url()).toBe('/home/form/1'));
+    expect([alerts(), events]).toEqual([0, []]);
+  });
+
+  it.each<[string, () => unknown, string]>([
+    ['the back button', () => TestBed.inject(NavController).pop(), '/home'],
+    ["the browser's Back", () => TestBed.inject(Location).back(), '/home'],
+    ['a page in place of all others', () => CoreNavigator.instance.push('Login', {}, { root: true }), '/login'],
+  ])('stays with %s until the user gives it up', async (_way, leave, end) => {
+    void leave();
+    await answerAlert('Cancel');
+    await eventually(() => expect(alerts()).toBe(0));
+    expect([url(), events]).toEqual(['/home/form/1', []]);
+    await eventually(() => expect(TestBed.inject(Location).path()).toBe('/home/form/1'));
+
+    void leave();
+    await answerAlert('OK');
+    await eventually(() => expect(events).toEqual(['discarded', 'closed 1']));
+    expect(url()).toBe(end);
+  });
+
+  it('is asked too when it lies below the page that the user sees, and not once it is saved', async () => {
+    await CoreNavigator.instance.push('Other', { id: 1 });
+    void tab('/home');
+    await answerAlert('Cancel');
+    await eventually(() => expect(alerts()).toBe(0));
+    expect(url()).toBe('/home/other/1');
+    text = '';
+    await tab('/home');
+    await eventually(() => expect(events).toEqual(['closed 1']));
+  });
+
+  it('closes itself after saving, whichever tab was open before', async () => {
+    await tab('/more');
+    await tab('/home/form/1');
+    text = '';
+    await CoreNavigator.instance.back();
+    expect(url()).toBe('/home');
+  });
+
+  it('holds the window, and lets overlays go first', async () => {
+    const closes = (): boolean => dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    expect(closes()).toBe(false);
+
+    const modal = await ModalController.instance.create({ component: FormPage });
+    await modal.present();
+    TestBed.inject(Location).back();
+    await answerAlert('Cancel');
+    await eventually(() => expect(alerts()).toBe(0));
+    expect([url(), modal.isConnected]).toEqual(['/home/form/1', true]);
+    text = '';
+    expect(closes()).toBe(true);
+    TestBed.inject(Location).back();
+    await eventually(() => expect(modal.isConnected).toBe(false));
+    expect(url()).toBe('/home/form/1');
+  });
+});

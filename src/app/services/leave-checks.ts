@@ -1,0 +1,124 @@
+import { DestroyRef, ElementRef, Injectable, afterNextRender, inject } from '@angular/core';
+import { Router, RouterStateSnapshot } from '@angular/router';
+import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
+import { CorePageStacks } from './page-stacks';
+
+/** What a page or a modal that holds the user's work says before it closes. */
+export interface CoreLeaveCheck {
+  /**
+   * Whether something would be lost now; false once it is saved. Without it the page closes without a question. When
+   * the browser's window closes, a promise counts as a change, since browsers don't wait.
+   */
+  hasChanges(): boolean | Promise<boolean>;
+  /** Comes in place of the question whether to give up the changes. False, or a rejection, keeps the page. */
+  canLeave?(): unknown;
+  /** The user has given up the changes, and the page closes: drafts and temporary files can go. */
+  discard?(): void;
+}
+
+/**
+ * Call it where the page or the modal is made. It is asked when it closes for good, whichever way: not when another
+ * page opens over it, nor when the tab changes.
+ */
+export function askBeforeLeaving(check: CoreLeaveCheck): void {
+  const checks = inject(CoreLeaveChecks);
+  const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  inject(DestroyRef).onDestroy(checks.add(element, check));
+  afterNextRender(() => {
+    const modal = element.closest('ion-modal');
+    if (modal) {
+      modal.canDismiss = () => checks.canClose([element]);
+    }
+  });
+}
+
+/** Asks the pages that hold the user's work before they close. */
+@Injectable({ providedIn: 'root' })
+export class CoreLeaveChecks {
+  private readonly stacks = inject(CorePageStacks);
+  private readonly router = inject(Router);
+  private readonly checks = new Map<HTMLElement, CoreLeaveCheck>();
+  /** The guard runs once for each part of an address. */
+  private answered?: { navigation?: number; answer: boolean | Promise<boolean> };
+
+  constructor() {
+    // Nothing can be saved any more.
+    CoreEvents.on(CoreEvents.LOGOUT, () => this.checks.clear());
+    addEventListener('beforeunload', (event) => {
+      if ([...this.checks.values()].some((check) => check.hasChanges() !== false)) {
+        event.preventDefault();
+      }
+    });
+  }
+
+  /** Gives back how to take it out again. */
+  add(element: HTMLElement, check: CoreLeaveCheck): () => void {
+    this.checks.set(element, check);
+    return () => void this.checks.delete(element);
+  }
+
+  /** Whether the pages that this navigation closes let it happen. */
+  canNavigate(state: RouterStateSnapshot): boolean | Promise<boolean> {
+    const navigation = this.router.currentNavigation()?.id;
+    if (!this.answered || this.answered.navigation !== navigation) {
+      this.stacks.prepareHistoryStep(state);
+      const answer = !this.checks.size || this.canClose(this.stacks.getClosing(state));
+      this.answered = { navigation, answer };
+    }
+    return this.answered.answer;
+  }
+
+  /** Whether everything may close, before the user signs out for example. */
+  canCloseAll(): Promise<boolean> {
+    return this.canClose([document.body]);
+  }
+
+  /** Whether all that lies in these elements may close. */
+  async canClose(elements: readonly HTMLElement[]): Promise<boolean> {
+    const changed: CoreLeaveCheck[] = [];
+    for (const [element, check] of this.checks) {
+      if (!elements.some((closing) => closing.contains(element)) || !(await hasChanges(check))) {
+        continue;
+      }
+      if (!(await agreesToLeave(check, element))) {
+        return false;
+      }
+      changed.push(check);
+    }
+    changed.forEach((check) => check.discard?.());
+    return true;
+  }
+}
+
+async function hasChanges(check: CoreLeaveCheck): Promise<boolean> {
+  const answer = check.hasChanges();
+  if (typeof answer === 'boolean') {
+    return answer;
+  }
+  // It only appears when the answer takes a moment.
+  const loading = await CoreDomUtils.instance.showModalLoading();
+  try {
+    return await answer;
+  } catch {
+    // Nobody knows, so the user decides.
+    return true;
+  } finally {
+    await loading.dismiss();
+  }
+}
+
+async function agreesToLeave(check: CoreLeaveCheck, element: HTMLElement): Promise<boolean> {
+  try {
+    if (check.canLeave) {
+      return (await check.canLeave()) !== false;
+    }
+    // The user must know what is meant when it is not the page on the screen.
+    const page = element.closest('.ion-page-hidden') && element.querySelector('ion-title')?.textContent.trim();
+    const question = Translate.instance.instant('core.confirmcanceledit');
+    return await CoreUtils.instance.promiseWorks(CoreDomUtils.instance.showConfirm(question, page || undefined));
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,155 @@
+import { Injectable, inject } from '@angular/core';
+import {
+  ActivatedRouteSnapshot,
+  ChildrenOutletContexts,
+  OutletContext,
+  PRIMARY_OUTLET,
+  Router,
+  RouterStateSnapshot,
+  createUrlTreeFromSnapshot,
+} from '@angular/router';
+import { NavController } from '@ionic/angular/nav-controller';
+
+/** A page that is open, seen or not. */
+interface OpenPage {
+  /** Grows with each page. */
+  id: number;
+  url: string;
+  /** The tab that it is in. */
+  stackId?: string;
+  element: HTMLElement;
+  /** What it held when it was covered. */
+  savedData?: Map<string, OutletContext>;
+}
+
+/** The pages of one outlet: those of all its tabs, each tab's in the order in which they were opened. */
+interface PagesOfOutlet {
+  views: OpenPage[];
+  activeView?: OpenPage;
+  /** Only for an outlet with tabs: the part of the address before the tab. */
+  tabsPrefix?: string[];
+}
+
+type Direction = 'forward' | 'back' | 'root';
+
+/**
+ * Which pages lie below the one that the user sees, and which ones a navigation closes. The screens framework keeps
+ * this to itself: only this file looks inside.
+ */
+@Injectable({ providedIn: 'root' })
+export class CorePageStacks {
+  private readonly router = inject(Router);
+  private readonly contexts = inject(ChildrenOutletContexts);
+  private readonly navController = inject(NavController);
+
+  /** The addresses of the pages below the one that the user sees, the nearest first. */
+  getAddressesBelow(): string[] {
+    const below: string[] = [];
+    let context = this.contexts.getContext(PRIMARY_OUTLET);
+    while (context) {
+      const { views, activeView } = pagesIn(context);
+      const own = views.filter(
+        ({ stackId, id }) => activeView && stackId === activeView.stackId && id <= activeView.id,
+      );
+      below.unshift(...own.map(({ url }) => url).reverse());
+      context = context.children.getContext(PRIMARY_OUTLET);
+    }
+    // A list and the empty place beside it have one address.
+    return below.slice(1).filter((url, index) => url !== below[index]);
+  }
+
+  /** The pages that close when the navigation to this state succeeds. Those that are only covered stay open. */
+  getClosing(state: RouterStateSnapshot): HTMLElement[] {
+    const closing: OpenPage[] = [];
+    let direction = this.getDirection();
+    let context = this.contexts.getContext(PRIMARY_OUTLET);
+    for (const url of this.pagesOf(state)) {
+      const pages = context && pagesIn(context);
+      if (!pages) {
+        break;
+      }
+      const entering = pages.views.find((page) => page.url === url);
+      if (entering && entering === pages.activeView) {
+        context = context?.children.getContext(PRIMARY_OUTLET) ?? null;
+        continue;
+      }
+      closing.push(...closedBy(url, entering, pages, direction));
+      if (!entering) {
+        break;
+      }
+      context = entering.savedData?.get(PRIMARY_OUTLET) ?? null;
+      // The direction counts for the outermost change alone.
+      direction = this.navController['guessDirection'];
+    }
+    return closing.map(({ element }) => element);
+  }
+
+  /**
+   * Going back through the history of the browser may lead to a page that was closed, or to another tab. Left alone,
+   * the framework then closes pages that have nothing to do with it.
+   */
+  prepareHistoryStep(state: RouterStateSnapshot): void {
+    const navigation = this.router.currentNavigation();
+    if (navigation?.trigger !== 'popstate') {
+      return;
+    }
+    navigation.extras.replaceUrl = false;
+
+    const root = this.contexts.getContext(PRIMARY_OUTLET);
+    let context = root;
+    for (const url of this.pagesOf(state)) {
+      const pages = context && pagesIn(context);
+      const entering = pages?.views.find((page) => page.url === url);
+      if (!entering) {
+        // It opens again over the others. The main menu is no such page: it must not wait below the sign-in.
+        if (context !== root) {
+          this.navController.setDirection('forward', true, this.navController['guessDirection']);
+        }
+        return;
+      }
+      if (entering !== pages?.activeView) {
+        return;
+      }
+      context = context?.children.getContext(PRIMARY_OUTLET) ?? null;
+    }
+  }
+
+  private getDirection(): Direction {
+    const direction = this.navController['direction'] as Direction | 'auto';
+    return direction === 'auto' ? this.navController['guessDirection'] : direction;
+  }
+
+  /** The addresses of the pages that are shown in a state, each inside the one before. */
+  private pagesOf(state: RouterStateSnapshot): string[] {
+    const urls: string[] = [];
+    for (let route: ActivatedRouteSnapshot | null = state.root; route; route = route.firstChild) {
+      if (route.routeConfig?.component || route.routeConfig?.loadComponent) {
+        urls.push(this.router.serializeUrl(createUrlTreeFromSnapshot(route, ['.'])));
+      }
+    }
+    return urls;
+  }
+}
+
+function pagesIn(context: OutletContext): PagesOfOutlet {
+  const outlet = context.outlet as { stackCtrl?: PagesOfOutlet } | null;
+  return outlet?.stackCtrl ?? { views: [] };
+}
+
+function closedBy(
+  url: string,
+  entering: OpenPage | undefined,
+  { views, activeView, tabsPrefix }: PagesOfOutlet,
+  direction: Direction,
+): OpenPage[] {
+  const tab = tabsPrefix && url.split('/').filter(Boolean)[tabsPrefix.length];
+  const others = views.filter((page) => page.stackId === tab && page !== entering);
+  const isOtherTab = activeView?.stackId !== tab;
+  if (direction === 'root' && !isOtherTab) {
+    return others;
+  }
+  if (entering) {
+    return others.filter(({ id }) => id > entering.id);
+  }
+  return direction === 'back' || isOtherTab ? others : [];
+}
