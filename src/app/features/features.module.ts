@@ -1,6 +1,7 @@
 import { NgModule } from '@angular/core';
+import { AddonModPageModule } from './page/page.module';
 import { AddonStorageManagerModule } from './storagemanager/storagemanager.module';
 
 /** The list of features. Without its line here, a feature is gone. */
-@NgModule({ imports: [AddonStorageManagerModule] })
+@NgModule({ imports: [AddonModPageModule, AddonStorageManagerModule] })
 export class FeaturesModule {}

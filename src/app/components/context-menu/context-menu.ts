@@ -34,8 +34,12 @@ export class CoreContextMenuComponent {
   /** Stands above the entries. */
   readonly title = input<string>();
 
-  protected readonly items = contentChildren(CoreContextMenuItemComponent);
-  protected readonly sortedItems = computed(() => [...this.items()].sort((a, b) => b.priority() - a.priority()));
+  /** Entries that stand elsewhere: in what a component that holds this menu was given. */
+  readonly moreItems = input<readonly CoreContextMenuItemComponent[]>([]);
+
+  private readonly ownItems = contentChildren(CoreContextMenuItemComponent);
+  protected readonly items = computed(() => [...this.ownItems(), ...this.moreItems()]);
+  protected readonly sortedItems = computed(() => this.items().sort((a, b) => b.priority() - a.priority()));
   private readonly tab = inject(CoreTabComponent, { optional: true });
   /** There is nothing to show, or it belongs to a tab that isn't open. */
   protected readonly hideMenu = computed(

@@ -23,7 +23,7 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
    */
   constructor(
     readonly component: string,
-    protected readonly autoSynced: string,
+    readonly autoSynced: string,
   ) {}
 
   protected abstract getWaitingItems(siteId: string): Promise<(string | number)[]>;

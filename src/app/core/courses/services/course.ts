@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
@@ -9,6 +9,7 @@ import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { SiteSection, toSections } from './contents';
 import { COURSE_STATUS_TABLE, CoreCourseStatusRecord } from './course-status';
+import { CoreCourses } from './courses';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
 
 /** What `CoreEvents.COURSE_STATUS_CHANGED` carries. */
@@ -99,14 +100,47 @@ export class CoreCourseProvider {
   }
 
   /** For who knows only the number of a module. */
-  getModulePlace(cmId: number, siteId?: string): Promise<CoreCourseModulePlace> {
-    return this.readPlace('core_course_get_course_module', { cmid: cmId }, `place:${cmId}`, siteId);
+  async getModulePlace(cmId: number, siteId?: string): Promise<CoreCourseModulePlace> {
+    try {
+      return await this.readPlace('core_course_get_course_module', { cmid: cmId }, `place:${cmId}`, siteId);
+    } catch (error) {
+      const known = await this.findKnownModule(({ id }) => id === cmId, siteId);
+      if (!known) {
+        throw error;
+      }
+      return known;
+    }
   }
 
   /** For who knows only the number of the activity itself. */
-  getModulePlaceByInstance(modName: string, instance: number, siteId?: string): Promise<CoreCourseModulePlace> {
-    const data = { module: modName, instance };
-    return this.readPlace('core_course_get_course_module_by_instance', data, `place:${modName}:${instance}`, siteId);
+  async getModulePlaceByInstance(modName: string, instance: number, siteId?: string): Promise<CoreCourseModulePlace> {
+    const method = 'core_course_get_course_module_by_instance';
+    try {
+      return await this.readPlace(method, { module: modName, instance }, `place:${modName}:${instance}`, siteId);
+    } catch (error) {
+      const isWanted = (module: CoreCourseModuleRecord) => module.modname === modName && module.instance === instance;
+      const known = await this.findKnownModule(isWanted, siteId);
+      if (!known) {
+        throw error;
+      }
+      return known;
+    }
+  }
+
+  /** Among the courses that the user has opened: links lead on without a network too. */
+  private async findKnownModule(
+    isWanted: (module: CoreCourseModuleRecord) => boolean,
+    siteId?: string,
+  ): Promise<CoreCourseModulePlace | undefined> {
+    const options = { readingStrategy: ReadingStrategy.OnlyCache, siteId };
+    for (const { id: courseId } of (await ignoreErrors(CoreCourses.instance.getUserCourses(options))) ?? []) {
+      const modules = (await this.getKnownSections(courseId, siteId)).flatMap((section) => section.modules);
+      const found = modules.find(isWanted);
+      if (found) {
+        return { cmId: found.id, courseId, modName: found.modname, instance: found.instance ?? 0 };
+      }
+    }
+    return undefined;
   }
 
   // Visits

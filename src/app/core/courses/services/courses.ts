@@ -1,26 +1,292 @@
 import { Injectable } from '@angular/core';
+import { CoreSite } from '@/classes/site';
+import { CoreWSError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import type { CoreCourseRecord } from './records';
+import { SiteCourse, joinCourses, toCourse } from './course-records';
+import type { CoreCourseCategoryRecord, CoreCourseRecord } from './records';
 
 const USER_COURSES_CACHE_KEY = 'CoreCourses:usercourses';
+const SEARCH_PAGE_SIZE = 20;
+/** The site's preference behind a course that somebody has taken out of their lists. */
+const HIDDEN_COURSE_PREFERENCE = 'block_myoverview_hidden_course_';
 
-/** The courses of the user. */
+/** By what the site can select courses. */
+export type CoreCoursesField = 'id' | 'ids' | 'shortname' | 'category';
+
+/** A way to enrol oneself. */
+export interface CoreCourseSelfEnrolment {
+  id: number;
+  name: string;
+}
+
+export interface CoreCourseEnrolmentState {
+  isEnrolled: boolean;
+  /** Also somebody who isn't enrolled may be let in. */
+  canAccessCourse: boolean;
+  selfEnrolInstances: CoreCourseSelfEnrolment[];
+  paypalEnabled: boolean;
+}
+
+/** Somebody could not enrol because the key is missing or wrong. */
+export class CoreSelfEnrolKeyError extends CoreWSError {
+  protected static override readonly kind: string = 'CoreSelfEnrolKeyError';
+}
+
+interface EnrolReply {
+  status: boolean;
+  warnings?: { warningcode: string; message: string }[];
+}
+
+/** The courses of the site, and those of the user. */
 @Injectable({ providedIn: 'root' })
 export class CoreCoursesProvider {
-  async getUserCourses(siteId?: string): Promise<CoreCourseRecord[]> {
+  /** The dashboard's switch for downloads changed; the payload is { enabled }. */
+  static readonly EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED = 'dashboard_download_enabled_changed';
+
+  // What the site offers
+
+  async isDownloadCourseEnabled(siteId?: string): Promise<boolean> {
+    return !(await CoreSites.instance.isFeatureDisabled('NoDelegate_CoreCourseDownload', siteId));
+  }
+
+  async isDownloadCoursesEnabled(siteId?: string): Promise<boolean> {
+    return !(await CoreSites.instance.isFeatureDisabled('NoDelegate_CoreCoursesDownload', siteId));
+  }
+
+  async isSearchEnabled(siteId?: string): Promise<boolean> {
     const site = await CoreSites.instance.getSite(siteId);
-    return site.read<CoreCourseRecord[]>(
+    return (
+      site.wsAvailable('core_course_search_courses') && !site.isFeatureDisabled('CoreCourseOptionsDelegate_search')
+    );
+  }
+
+  /** Whether courses can be starred. */
+  async isFavouriteEnabled(siteId?: string): Promise<boolean> {
+    return (await CoreSites.instance.getSite(siteId)).wsAvailable('core_course_set_favourite_courses');
+  }
+
+  // The user's own courses
+
+  /** Without category, teachers and other fields; see `getUserCoursesWithDetails`. */
+  async getUserCourses(options: CoreReadOptions = {}): Promise<CoreCourseRecord[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const courses = await site.read<SiteCourse[]>(
       'core_enrol_get_users_courses',
       { userid: site.getUserId() },
-      { cacheKey: USER_COURSES_CACHE_KEY },
+      { cacheKey: USER_COURSES_CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
     );
+    return courses.map((course) => toCourse(course, true, colorsOf(site)));
+  }
+
+  /** With all that the site tells about them. What can't be had is missing. */
+  async getUserCoursesWithDetails(options: CoreReadOptions = {}): Promise<CoreCourseRecord[]> {
+    const own = await this.getUserCourses(options);
+    if (!own.length) {
+      return own;
+    }
+    const ids = own.map(({ id }) => id).sort((a, b) => a - b);
+    const described = (await ignoreErrors(this.getCoursesByField('ids', ids.join(), options))) ?? [];
+    const byId = new Map(described.map((course) => [course.id, course]));
+    return own.map((course) => joinCourses(course, byId.get(course.id)));
   }
 
   async invalidateUserCourses(siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     await site.invalidateWsCacheForKey(USER_COURSES_CACHE_KEY);
   }
+
+  /** Stars a course, or takes the star away. */
+  async setFavourite(courseId: number, favourite: boolean, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const { warnings } = await site.write<{ warnings?: { message?: string }[] }>('core_course_set_favourite_courses', {
+      courses: [{ id: courseId, favourite }],
+    });
+    if (warnings?.length) {
+      throw new CoreWSError(warnings[0]);
+    }
+    await this.invalidateUserCourses(site.getId());
+  }
+
+  /** Takes a course out of the user's own lists, or puts it back. */
+  async setHidden(courseId: number, hidden: boolean, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.write(
+      'core_user_update_user_preferences',
+      // Without a value the site forgets the preference.
+      { preferences: [{ type: HIDDEN_COURSE_PREFERENCE + courseId, ...(hidden && { value: '1' }) }] },
+      { responseExpected: false },
+    );
+    await this.invalidateUserCourses(site.getId());
+  }
+
+  // All courses
+
+  /** Every course that the site lists for the user, the home page of the site included; or those that fit. */
+  async getCoursesByField(
+    field?: CoreCoursesField,
+    value: string | number = '',
+    options: CoreReadOptions = {},
+  ): Promise<CoreCourseRecord[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const [reply, own] = await Promise.all([
+      site.read<{ courses: SiteCourse[] }>('core_course_get_courses_by_field', field ? { field, value } : {}, {
+        cacheKey: this.getCoursesByFieldCacheKey(field, value),
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+        ...getReadingStrategyPreSets(options.readingStrategy),
+      }),
+      this.getOwnIds(options),
+    ]);
+    return reply.courses.map((course) => toCourse(course, own.has(course.id), colorsOf(site)));
+  }
+
+  async invalidateCoursesByField(
+    field?: CoreCoursesField,
+    value: string | number = '',
+    siteId?: string,
+  ): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getCoursesByFieldCacheKey(field, value));
+  }
+
+  /** One course with all that is known of it; for the user's own ones their progress too. */
+  async getCourse(courseId: number, options: CoreReadOptions = {}): Promise<CoreCourseRecord> {
+    const [described, own] = await Promise.all([
+      this.getCoursesByField('id', courseId, options).catch((error: unknown) => ({ error })),
+      ignoreErrors(this.getUserCourses(options)),
+    ]);
+    const mine = own?.find(({ id }) => id === courseId);
+    const [course] = Array.isArray(described) ? described : [];
+    if (mine) {
+      return joinCourses(mine, course);
+    }
+    if (!course) {
+      throw Array.isArray(described) ? translatedError('core.courses.coursenotfound') : described.error;
+    }
+    return course;
+  }
+
+  async invalidateCourse(courseId: number, siteId?: string): Promise<void> {
+    await Promise.all([this.invalidateCoursesByField('id', courseId, siteId), this.invalidateUserCourses(siteId)]);
+  }
+
+  /** One page of the courses in which the words occur. Always asks the site. */
+  async search(
+    text: string,
+    page = 0,
+    perPage = SEARCH_PAGE_SIZE,
+    siteId?: string,
+  ): Promise<{ total: number; courses: CoreCourseRecord[] }> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const [{ total, courses }, own] = await Promise.all([
+      site.read<{ total: number; courses: SiteCourse[] }>(
+        'core_course_search_courses',
+        { criterianame: 'search', criteriavalue: text, page, perpage: perPage },
+        { getFromCache: false },
+      ),
+      this.getOwnIds({ siteId }),
+    ]);
+    return { total, courses: courses.map((course) => toCourse(course, own.has(course.id), colorsOf(site))) };
+  }
+
+  // Categories
+
+  /**
+   * The category with its subcategories; of 0, the top of the tree, only these.
+   *
+   * @param addSubcategories Also what lies deeper.
+   */
+  async getCategories(
+    categoryId: number,
+    addSubcategories = false,
+    options: CoreReadOptions = {},
+  ): Promise<CoreCourseCategoryRecord[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    return site.read<CoreCourseCategoryRecord[]>(
+      'core_course_get_categories',
+      {
+        criteria: [{ key: categoryId ? 'id' : 'parent', value: categoryId }],
+        addsubcategories: addSubcategories,
+      },
+      {
+        cacheKey: this.getCategoriesCacheKey(categoryId, addSubcategories),
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+        ...getReadingStrategyPreSets(options.readingStrategy),
+      },
+    );
+  }
+
+  async invalidateCategories(categoryId: number, addSubcategories = false, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getCategoriesCacheKey(categoryId, addSubcategories));
+  }
+
+  // Getting in
+
+  /** Whether the user is in a course, may enter it, and how they could get in. Always asks the site first. */
+  async getEnrolmentState(courseId: number, options: CoreReadOptions = {}): Promise<CoreCourseEnrolmentState> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const preSets = { getFromCache: false, ...getReadingStrategyPreSets(options.readingStrategy) };
+    const [own, access, methods] = await Promise.all([
+      this.getOwnIds(options),
+      site.read<{ courses: { id: number }[] }>(
+        'core_course_get_user_navigation_options',
+        { courseids: [courseId] },
+        { ...preSets },
+      ),
+      site.read<{ id: number; type: string; name: string; status: unknown }[]>(
+        'core_enrol_get_course_enrolment_methods',
+        { courseid: courseId },
+        { ...preSets },
+      ),
+    ]);
+    const open = methods.filter(({ status }) => status === true);
+    return {
+      isEnrolled: own.has(courseId),
+      canAccessCourse: access.courses.some(({ id }) => id === courseId),
+      selfEnrolInstances: open.filter(({ type }) => type === 'self').map(({ id, name }) => ({ id, name })),
+      paypalEnabled: open.some(({ type }) => type === 'paypal'),
+    };
+  }
+
+  /** Enrols the user. Fails with a `CoreSelfEnrolKeyError` when the key is missing or wrong. */
+  async selfEnrol(courseId: number, instanceId: number, password = '', siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const { status, warnings = [] } = await site.write<EnrolReply>('enrol_self_enrol_user', {
+      courseid: courseId,
+      password,
+      instanceid: instanceId,
+    });
+    if (!status) {
+      const keyWarning = warnings.find(({ warningcode }) => ['2', '3', '4'].includes(String(warningcode)));
+      throw keyWarning
+        ? new CoreSelfEnrolKeyError(keyWarning)
+        : new CoreWSError(warnings[0] ?? { message: translatedError('core.courses.errorselfenrol').message });
+    }
+    await this.invalidateUserCourses(site.getId());
+  }
+
+  /** Which courses are the user's own. Nobody fails for not knowing that. */
+  private async getOwnIds(options: CoreReadOptions): Promise<Set<number>> {
+    const own = (await ignoreErrors(this.getUserCourses(options))) ?? [];
+    return new Set(own.map(({ id }) => id));
+  }
+
+  private getCoursesByFieldCacheKey(field = '', value: string | number = ''): string {
+    return `CoreCourses:coursesbyfield:${field}:${value}`;
+  }
+
+  private getCategoriesCacheKey(categoryId: number, addSubcategories: boolean): string {
+    return `CoreCourses:categories:${categoryId}:${addSubcategories}`;
+  }
 }
 
 export class CoreCourses extends makeSingleton(CoreCoursesProvider) {}
+
+/** The colours that an institution chose for courses without a picture. */
+function colorsOf(site: CoreSite): string[] {
+  return Array.from({ length: 10 }, (_, index) => site.getStoredConfig(`core_admin_coursecolor${index + 1}`) ?? '');
+}

@@ -71,6 +71,7 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
    * know, or that the site has switched off, opens a page that says so.
    */
   getModuleRowData(module: CoreCourseModuleRecord, courseId: number): CoreCourseModuleHandlerData {
+    const { handlerData: _, ...record } = module;
     const handler = this.getHandler(module.modname, true);
     const page = handler ? handler.page : 'CoreCourseUnsupportedModulePage';
     const usual: CoreCourseModuleHandlerData = {
@@ -79,7 +80,7 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
       class: `addon-mod_${module.modname}-handler`,
       a11yTitle: CoreTextUtils.instance.cleanTags(module.name, true),
       action: page
-        ? (params) => CoreNavigator.instance.push(page, { cmId: module.id, courseId, module, ...params })
+        ? (params) => CoreNavigator.instance.push(page, { cmId: module.id, courseId, module: record, ...params })
         : undefined,
     };
     return followChanges({ ...usual, ...handler?.getData?.(module, courseId) }, CHANGING);

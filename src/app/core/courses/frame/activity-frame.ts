@@ -1,0 +1,79 @@
+import { Directive, OnInit, computed, signal } from '@angular/core';
+import type { CoreFeatureSync } from '@/services/sync/feature-sync';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { Network } from '@/singletons/platform';
+import type { CoreActivityRecord } from '../services/activity-records';
+import { nameOfType } from '../services/contents';
+import { CoreCourseResourceFrameComponent } from './resource-frame';
+
+/** The base of the screen of every activity in which people write: what they wrote without a network is sent from it. */
+@Directive()
+export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActivityRecord = CoreActivityRecord>
+  extends CoreCourseResourceFrameComponent<Activity>
+  implements OnInit
+{
+  readonly isOnline = signal(CoreApp.instance.isOnline());
+  /** Something waits on the device. `fetchContent` finds out. */
+  readonly hasOffline = signal(false);
+  readonly syncIcon = signal('sync');
+  /** The type, as in "This forum has changes ...". */
+  readonly moduleName = computed(() => nameOfType(this.module().modname).toLowerCase());
+
+  readonly syncPriority: number = 600;
+  override readonly prefetchPriority: number = 500;
+  override readonly removePriority: number = 400;
+  override readonly canRefresh = computed(() => this.loaded() && this.isOnline() && !this.hasOffline());
+  readonly canSynchronize = computed(() => this.loaded() && this.isOnline() && this.hasOffline());
+
+  /** Sends what waits on the device, by the activity's own number. */
+  protected readonly sync?: CoreFeatureSync;
+
+  override ngOnInit(): void {
+    const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
+    this.destroyRef.onDestroy(() => changes.unsubscribe());
+    if (this.sync) {
+      const siteId = CoreSites.instance.getCurrentSiteId();
+      const observer = CoreEvents.on(this.sync.autoSynced, () => void this.showContent(), siteId);
+      this.destroyRef.onDestroy(() => observer.off());
+    }
+    super.ngOnInit();
+  }
+
+  override async load(): Promise<void> {
+    const item = this.module().instance;
+    if (this.sync && item && this.isOnline()) {
+      // Otherwise the first thing to see would be the state before it.
+      await ignoreErrors(this.sync.syncIfNeeded(item));
+    }
+    await super.load();
+  }
+
+  protected override async refreshContent(showErrors: boolean): Promise<void> {
+    await this.synchronize(showErrors);
+    await super.refreshContent(showErrors);
+  }
+
+  protected override setBusy(busy: boolean): void {
+    super.setBusy(busy);
+    this.syncIcon.set(busy ? 'spinner' : 'sync');
+  }
+
+  private async synchronize(showErrors: boolean): Promise<void> {
+    const item = this.module().instance;
+    if (!this.sync || !item || !this.isOnline()) {
+      return;
+    }
+    try {
+      const { warnings } = await (showErrors ? this.sync.syncNow(item) : this.sync.sync(item));
+      if (showErrors && warnings.length) {
+        void CoreDomUtils.instance.showErrorModal(warnings[0]);
+      }
+    } catch (error) {
+      if (showErrors) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorsync', true);
+      }
+    }
+  }
+}

@@ -1,0 +1,112 @@
+import { Component, OnInit, Type, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreDomUtils, CoreNavigator, CoreTextUtils } from '@/singletons/companions';
+import { idParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { CoreCourse } from '../services/course';
+import type { CoreCourseModuleRecord } from '../services/records';
+import type { CoreCourseResourceFrameComponent } from './resource-frame';
+
+/**
+ * The page of every activity: the title, pull-to-refresh, and the screen of the type inside. Opened with the number of
+ * the module alone, as from a link, it finds out the rest. All further parameters reach the screen's inputs.
+ */
+@Component({
+  selector: 'page-core-course-module-frame',
+  imports: [
+    CoreDynamicComponent,
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './module-frame-page.html',
+})
+export class CoreCourseModuleFramePage implements OnInit {
+  readonly cmId = input.required({ transform: idParam });
+  /** The screen of the type. */
+  readonly component = input.required<Type<CoreCourseResourceFrameComponent>>();
+
+  private readonly records = CoreNavigator.instance.getRecords<{ module: CoreCourseModuleRecord }>();
+  private readonly params = inject(ActivatedRoute).snapshot.params;
+
+  protected readonly module = signal<CoreCourseModuleRecord | undefined>(this.records.module);
+  protected readonly courseId = signal(idParam(this.params['courseId']));
+  protected readonly failure = signal('');
+  protected readonly inputs = computed(() => ({
+    ...this.params,
+    ...this.records,
+    module: this.module(),
+    courseId: this.courseId(),
+  }));
+
+  private readonly host = viewChild(CoreDynamicComponent);
+  protected readonly screen = computed(() => this.host()?.instance as CoreCourseResourceFrameComponent | undefined);
+  protected readonly title = computed(() => this.screen()?.title() || this.module()?.name || '');
+
+  private readonly visible = signal(false);
+
+  constructor() {
+    // The screen may come after the page.
+    effect(() => {
+      const screen = this.visible() ? this.screen() : undefined;
+      untracked(() => screen?.pageEntered());
+    });
+  }
+
+  ngOnInit(): void {
+    if (!this.module() || !this.courseId()) {
+      void this.findModule();
+    }
+  }
+
+  ionViewDidEnter(): void {
+    this.visible.set(true);
+  }
+
+  ionViewDidLeave(): void {
+    this.visible.set(false);
+    this.screen()?.pageLeft();
+  }
+
+  protected refresh(event: Event): void {
+    void this.screen()?.doRefresh(event.target as HTMLIonRefresherElement);
+  }
+
+  protected async findModule(): Promise<void> {
+    this.failure.set('');
+    try {
+      const courseId = this.courseId() || (await CoreCourse.instance.getModulePlace(this.cmId())).courseId;
+      const module = await CoreCourse.instance.getModule(this.cmId(), courseId);
+      this.courseId.set(courseId);
+      this.module.set(module);
+    } catch (error) {
+      const message = CoreDomUtils.instance.getErrorMessage(error);
+      const unknown: string = Translate.instance.instant('core.course.errorgetmodule');
+      this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
+    }
+  }
+}

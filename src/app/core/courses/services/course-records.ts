@@ -1,0 +1,46 @@
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { CoreCourseEnrolmentWay, CoreCourseRecord } from './records';
+
+/** How many colours cards without a picture take turns with. */
+const PALETTE_SIZE = 10;
+
+/** A course as the site describes it, to somebody who is in it or to everybody. */
+export interface SiteCourse extends Omit<CoreCourseRecord, 'courseformatoptions' | 'enrollment'> {
+  category?: number;
+  overviewfiles?: CoreWSFileRecord[];
+  enrollmentmethods?: string[];
+  courseformatoptions?: { name: string; value: string | number }[];
+}
+
+const ENROLMENT_WAYS: Readonly<Record<string, CoreCourseEnrolmentWay>> = {
+  self: { name: 'core.courses.selfenrolment', icon: 'fa-key' },
+  guest: { name: 'core.courses.allowguests', icon: 'fa-unlock' },
+  paypal: { name: 'core.courses.paypalaccepted', icon: 'fab-paypal' },
+};
+
+/** @param colors The site's own colours of courses. */
+export function toCourse(course: SiteCourse, isEnrolled: boolean, colors: readonly string[] = []): CoreCourseRecord {
+  const { category, overviewfiles, enrollmentmethods, courseformatoptions, ...record } = course;
+  const picture = overviewfiles?.find(({ mimetype, filename }) =>
+    mimetype ? mimetype.startsWith('image/') : /\.(png|jpe?g|gif|webp|svg)$/i.test(filename ?? ''),
+  )?.fileurl;
+  const colorNumber = course.id % PALETTE_SIZE;
+  return {
+    ...record,
+    categoryid: record.categoryid ?? category,
+    isEnrolled,
+    ...(picture && { courseImage: picture, imageThumb: picture }),
+    colorNumber,
+    color: colors[colorNumber] || undefined,
+    ...(enrollmentmethods && { enrollment: enrollmentmethods.flatMap((method) => ENROLMENT_WAYS[method] ?? []) }),
+    ...(courseformatoptions && {
+      courseformatoptions: Object.fromEntries(courseformatoptions.map(({ name, value }) => [name, value])),
+    }),
+  };
+}
+
+/** What everybody may know of a course, with what its member knows besides. */
+export function joinCourses(own: CoreCourseRecord, described: CoreCourseRecord | undefined): CoreCourseRecord {
+  const known = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined));
+  return { ...described, ...(known as unknown as CoreCourseRecord) };
+}

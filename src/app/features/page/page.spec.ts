@@ -1,0 +1,64 @@
+import { Injector, createNgModule } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { moduleRoute } from '@/core/courses/frame/module-route';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourses } from '@/core/courses/services/courses';
+import { CoreCourseModules } from '@/core/courses/services/module-delegate';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreApp } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { indexScreen } from './handlers';
+import { AddonModPageModule } from './page.module';
+
+const COURSE = 20;
+const DAY_AT_THE_STATION = 2010;
+
+describe('a page', () => {
+  setUpClient(...providePages([{ path: 'home', children: [moduleRoute('page/:cmId', indexScreen)] }]));
+
+  async function start(): Promise<DemoSite> {
+    const demo = demoSite();
+    await signIn(demo);
+    createNgModule(AddonModPageModule, TestBed.inject(Injector));
+    await Promise.all([
+      CoreCourseModules.instance.updateHandlers(),
+      CoreCourseModulePrefetch.instance.updateHandlers(),
+    ]);
+    return demo;
+  }
+
+  it('opens by its number alone, and is done once it was seen', async () => {
+    await start();
+    const isDone = async (): Promise<boolean> => {
+      const modules = (await CoreCourse.instance.getSections(COURSE)).flatMap((section) => section.modules);
+      return modules.find(({ id }) => id === DAY_AT_THE_STATION)?.completiondata?.state === 1;
+    };
+    expect(await isDone()).toBe(false);
+
+    await openPages(`/home/page/${DAY_AT_THE_STATION}`);
+    await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
+    await expect.element(page.getByText('A day at the field station')).toBeVisible();
+    await expect.element(page.getByText('From the first boat to the last cup of tea.')).toBeVisible();
+    await eventually(async () => expect(await isDone()).toBe(true));
+  });
+
+  it('is there without a network once it was downloaded, with its pictures', async () => {
+    const demo = await start();
+    await CoreCourses.instance.getUserCourses();
+    const sections = await CoreCourse.instance.getSections(COURSE);
+    const module = sections.flatMap(({ modules }) => modules).find(({ id }) => id === DAY_AT_THE_STATION)!;
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+
+    await openPages(`/home/page/${DAY_AT_THE_STATION}`);
+    await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
+    const picture = page.getByRole('img', { name: 'The field station' });
+    await eventually(() => expect((picture.element() as HTMLImageElement).naturalWidth).toBeGreaterThan(0));
+  });
+});
