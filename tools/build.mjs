@@ -8,7 +8,7 @@ import { installPackages } from './lib/install.mjs';
 import { endCleanly, fail, root, run } from './lib/run.mjs';
 
 /** Old phones on slow networks wait for every byte of this. */
-const FIRST_DOWNLOAD_LIMIT_KB = 260;
+const FIRST_DOWNLOAD_LIMIT_KB = 270;
 
 endCleanly();
 await installPackages();

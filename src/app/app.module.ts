@@ -11,7 +11,6 @@ import { CoreEmulatorModule } from '@/core/emulator/emulator.module';
 import { CoreViewerModule } from '@/core/viewer/viewer.module';
 import { applyColorScheme, restoreAppearance } from '@/core/settings/services/appearance';
 import { CoreSettingsInitModule } from '@/core/settings/settings-init.module';
-import { FeaturesModule } from '@/features/features.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -24,27 +23,25 @@ import {
   CoreSites,
   CoreUpdateManager,
 } from '@/singletons/companions';
-import { setSingletonsInjector } from '@/singletons/singleton';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
-import { CORE_SERVICES, registerCoreSiteSchemas } from './core-services';
-import { idle } from './idle';
+import { CoreServicesModule } from './core-services';
+import { plugInFeatures } from './plug-in-features';
 import { provideScreens } from './screens-framework';
 
 /** What the client consists of, and what happens at its start, in order. */
 @NgModule({
   imports: [
     BrowserModule,
+    CoreServicesModule,
     CoreEmulatorModule,
     CoreContentLinksModule,
     CoreViewerModule,
     CoreCoursesModule,
     CoreSettingsInitModule,
-    FeaturesModule,
     AppRoutingModule,
   ],
   providers: [
-    CORE_SERVICES,
     TRANSLATIONS,
     provideScreens({
       // In messages: all of them come from CoreDomUtils, which cleans them.
@@ -63,10 +60,8 @@ export class AppModule implements DoBootstrap {
   constructor() {
     const platform = inject(Platform);
 
-    // First of all: everything below uses companions.
-    setSingletonsInjector(inject(Injector));
-    // Before the session opens the first site.
-    registerCoreSiteSchemas();
+    // Before the session opens the first site: their tables must be known by then.
+    plugInFeatures(inject(Injector));
 
     // Until the settings can be read, the device decides.
     applyColorScheme('auto');
@@ -106,11 +101,10 @@ export class AppModule implements DoBootstrap {
       load: async () => void (browserDatabases.handedOver || (await CoreFile.instance.clearTmpFolder())),
     });
     init.executeInitProcesses();
-    const firstScreenShown = init.ready().then(idle);
     // It cancels the notifications of deleted sites, also of those set in an earlier run.
-    void firstScreenShown.then(() => CoreLocalNotifications.instance);
+    void init.firstScreenShown.then(() => CoreLocalNotifications.instance);
     // The downloads that an earlier run left in the queue go on.
-    void firstScreenShown.then(() => CoreFilepool.instance);
+    void init.firstScreenShown.then(() => CoreFilepool.instance);
   }
 
   ngDoBootstrap(application: ApplicationRef): void {

@@ -1,4 +1,4 @@
-import { InjectionToken, Provider, Type } from '@angular/core';
+import { InjectionToken, Injector, NgModule, Provider, Type, inject } from '@angular/core';
 import { CoreAppProvider } from '@/services/app';
 import { CoreConfigProvider } from '@/services/config';
 import { CoreCronDelegate } from '@/services/cron';
@@ -29,6 +29,7 @@ import { CoreTimeUtilsProvider } from '@/services/utils/time';
 import { CoreUrlUtilsProvider } from '@/services/utils/url';
 import { CoreUtilsProvider } from '@/services/utils/utils';
 import * as companions from '@/singletons/companions';
+import { setSingletonsInjector } from '@/singletons/singleton';
 
 function answer<Service>(companion: { token: InjectionToken<Service> }, service: Type<Service>): Provider {
   return { provide: companion.token, useExisting: service };
@@ -71,4 +72,13 @@ export function registerCoreSiteSchemas(): void {
   initCoreSitesDB();
   initCoreSyncDB();
   initCoreOutboxDB();
+}
+
+/** The root module imports it first: the constructors of all other modules use companions. */
+@NgModule({ providers: [CORE_SERVICES] })
+export class CoreServicesModule {
+  constructor() {
+    setSingletonsInjector(inject(Injector));
+    registerCoreSiteSchemas();
+  }
 }

@@ -1,4 +1,4 @@
-import { EnvironmentProviders, Injector, Provider } from '@angular/core';
+import { EnvironmentProviders, Injector, Provider, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { browserDatabases } from '@/core/emulator/database/databases';
@@ -6,6 +6,7 @@ import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
 import { provideCoreHttpClient } from '@/classes/interceptor';
 import { CORE_SERVICES, registerCoreSiteSchemas } from '@/core-services';
+import { FEATURES, plugInFeatures } from '@/plug-in-features';
 import { TRANSLATIONS } from '@/services/lang/loader';
 import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
 import { resolveIconsByName } from '@/singletons/icons';
@@ -35,6 +36,11 @@ export function setUpClient(...providers: ClientProviders): void {
   });
 }
 
+/** For `setUpClient`: plugs in the features that the tests are about. Without it there are none. */
+export function withFeatures(...modules: Type<unknown>[]): Provider {
+  return { provide: FEATURES, useValue: Object.fromEntries(modules.map((module) => [module.name, module])) };
+}
+
 /** Closes the app and opens it again: what was stored is there, what was in memory is gone. */
 export async function restartClient(): Promise<void> {
   TestBed.resetTestingModule();
@@ -43,12 +49,13 @@ export async function restartClient(): Promise<void> {
 
 async function startClient(): Promise<void> {
   TestBed.configureTestingModule({
-    providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideCoreHttpClient(), ...ownProviders],
+    providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideCoreHttpClient(), withFeatures(), ...ownProviders],
   });
   forgetSingletonInstances();
   setSingletonsInjector(TestBed.inject(Injector));
   resolveIconsByName();
   registerCoreSiteSchemas();
+  plugInFeatures(TestBed.inject(Injector));
 
   const translate = TestBed.inject(TranslateService);
   translate.setTranslation('en', english);

@@ -64,6 +64,8 @@ describe('a handler registry', () => {
     registry.published = [];
     let answer = Promise.withResolvers<boolean>();
     registry.registerHandler({ name: 'slow', isEnabled: () => answer.promise });
+    // The update that follows a registration has begun.
+    await Promise.resolve();
     vi.useFakeTimers({ toFake: ['Date'] });
     const first = registry.updateHandlers();
     vi.advanceTimersByTime(1);
@@ -83,5 +85,20 @@ describe('a handler registry', () => {
 
     CoreEvents.trigger(CoreEvents.SITE_UPDATED);
     await expect.poll(() => registry.published.at(-1)).toEqual([]);
+  });
+
+  it('knows handlers, and works itself, when they come after somebody has signed in', async () => {
+    const announced = Promise.withResolvers<unknown>();
+    CoreEvents.on(CoreEvents.LOGIN, announced.resolve);
+    await signIn();
+    // From here on no event of the site tells them to look.
+    await announced.promise;
+    const late = new Registry('Late');
+    await late.handlersInitPromise;
+    expect(late.published).toEqual([[]]);
+
+    late.registerHandler({ name: 'first', isEnabled: () => true });
+    late.registerHandler({ name: 'second', isEnabled: () => true });
+    await vi.waitFor(() => expect(late.published).toEqual([[], ['first', 'second']]));
   });
 });

@@ -47,6 +47,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
   protected readonly updatePromises = new Map<string, Map<string, Promise<void>>>();
 
   private readonly handlersInitResolve: () => void;
+  private updatePlanned = false;
 
   constructor(delegateName: string, listenSiteEvents = true) {
     this.logger = CoreLogger.getInstance(delegateName);
@@ -59,9 +60,11 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
         void this.updateHandlers();
       });
     }
+    // Made after the user signed in, it would know nothing until the next event of the site.
+    this.planUpdate();
   }
 
-  /** Returns false, and keeps the first handler, when the key is taken. The handler is enabled by the next update. */
+  /** Returns false, and keeps the first handler, when the key is taken. An update that follows at once enables it. */
   registerHandler(handler: Handler): boolean {
     const key = this.getHandlerKey(handler);
     if (this.handlers.has(key)) {
@@ -71,6 +74,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
     this.logger.log(`Registered handler '${key}'`);
     this.handlers.set(key, handler);
+    this.planUpdate();
     return true;
   }
 
@@ -166,6 +170,20 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
     }
     const call = owner[fnName] as (...params: unknown[]) => ReturnType<HandlerFunction<Handler, Name>>;
     return call.apply(owner, params ?? []);
+  }
+
+  /** One update for all handlers that arrive together. Before somebody signs in there is nothing to find out. */
+  private planUpdate(): void {
+    if (this.updatePlanned) {
+      return;
+    }
+    this.updatePlanned = true;
+    queueMicrotask(() => {
+      this.updatePlanned = false;
+      if (CoreSites.instance.isLoggedIn()) {
+        void this.updateHandlers();
+      }
+    });
   }
 
   private async checkHandler(handler: Handler, siteId: string): Promise<void> {

@@ -5,3 +5,5 @@ import { AddonStorageManagerModule } from './storagemanager/storagemanager.modul
 /** The list of features. Without its line here, a feature is gone. */
 @NgModule({ imports: [AddonModPageModule, AddonStorageManagerModule] })
 export class FeaturesModule {}
+// The list of features. Without its line here, a feature is gone.
+export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';

@@ -1,6 +1,6 @@
 import { Subject } from 'rxjs';
 import { ConnectionType, DeviceNetwork } from '@/device/network';
-import { CoreApp, CoreConfig, CoreCron } from '@/singletons/companions';
+import { CoreApp, CoreConfig, CoreCron, CoreInit } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { restartClient, setUpClient } from '@testing/client';
 import { CoreCronJobHandler } from './cron';
@@ -17,9 +17,15 @@ describe('periodic jobs', () => {
     runs = [];
     network.type = 'wifi';
     await CoreCron.instance.getHandlerLastExecutionTime('');
+    await showFirstScreen();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: new Date(2026, 4, 4) });
   });
   afterEach(() => vi.useRealTimers());
+
+  async function showFirstScreen(): Promise<void> {
+    CoreInit.instance.executeInitProcesses();
+    await CoreInit.instance.firstScreenShown;
+  }
 
   /** Moves the clock on, and lets everything that is due happen. */
   async function pass(minutes: number): Promise<void> {
@@ -83,6 +89,7 @@ describe('periodic jobs', () => {
     vi.clearAllTimers();
     vi.setSystemTime(restart);
     await restartClient();
+    await showFirstScreen();
     runs = [];
     CoreCron.instance.register(job('kept'));
     CoreCron.instance.register(job('ahead'));

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { fromEvent } from 'rxjs';
 import { CoreError } from '@/classes/errors';
-import { CoreApp, CoreConfig } from '@/singletons/companions';
+import { CoreApp, CoreConfig, CoreInit } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { Network, UIZone } from '@/singletons/platform';
@@ -215,6 +215,8 @@ export class CoreCronDelegate {
 
     const next: CronJob['next'] = {};
     job.next = next;
+    // What became due while the app was closed would slow down its start.
+    await CoreInit.instance.firstScreenShown;
     const time = delay || (await this.getDelay(name, job));
     if (job.next !== next) {
       // Stopped or forced while the last run was being read.

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreUtils } from '@/singletons/companions';
+import { idle } from '@/singletons/idle';
 import { CoreLogger } from '@/singletons/logger';
 
 /** Work that must be done before the first working screen. It never asks the user anything. */
@@ -25,6 +26,9 @@ export class CoreInitDelegate {
 
   private readonly readiness = Promise.withResolvers<void>();
   private resolved = false;
+
+  /** Completes when the user has something to look at, and the device is idle: the time for what nobody waits for. */
+  readonly firstScreenShown = this.ready().then(idle);
 
   /** Adds a step. The first one with a name stays; what comes after the start has begun doesn't run. */
   registerProcess(handler: CoreInitHandler): void {

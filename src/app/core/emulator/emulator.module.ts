@@ -1,6 +1,5 @@
 import { NgModule, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
-import { idle } from '@/idle';
 import { CoreFileUploaderHelperProvider } from '@/services/file-uploader-helper';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreDatabasesOwner } from './database/databases-owner';
@@ -12,12 +11,11 @@ import { keepAppOffline } from './file-worker';
 @NgModule({ providers: [DEVICE_SERVICES] })
 export class CoreEmulatorModule {
   constructor() {
-    // It is made before the root module, so there are no companions yet.
     if (!inject(Platform).is('hybrid')) {
       const init = inject(CoreInitDelegate);
       init.registerProcess(inject(CoreDatabasesOwner));
       init.registerProcess(inject(CoreEmulatorHelperProvider));
-      void init.ready().then(idle).then(keepAppOffline);
+      void init.firstScreenShown.then(keepAppOffline);
     }
     CoreFileUploaderHelperProvider.capture = async (type) => (await import('./capture')).captureMedia({ type });
   }

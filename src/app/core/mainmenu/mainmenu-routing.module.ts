@@ -1,8 +1,11 @@
-import { InjectionToken, Injector, ModuleWithProviders, NgModule, inject } from '@angular/core';
+import { InjectionToken, ModuleWithProviders, NgModule, inject, provideEnvironmentInitializer } from '@angular/core';
 import { ROUTES, Route, RouterModule, Routes, UrlMatcher } from '@angular/router';
 
-/** Pages inside the main menu: one list from each area that has some. */
-export const MAIN_MENU_ROUTES = new InjectionToken<Routes[]>('MAIN_MENU_ROUTES');
+/** Pages inside the main menu, of all areas that have some. Each feature has an injector of its own, so they meet here. */
+export const MAIN_MENU_ROUTES = new InjectionToken<Route[]>('MAIN_MENU_ROUTES', {
+  providedIn: 'root',
+  factory: () => [],
+});
 
 /** Every area imports its own `forChild`: its pages then open inside each tab, and as tabs of their own. */
 @NgModule({ exports: [RouterModule] })
@@ -10,14 +13,13 @@ export class CoreMainMenuRoutingModule {
   static forChild(routes: Routes): ModuleWithProviders<CoreMainMenuRoutingModule> {
     return {
       ngModule: CoreMainMenuRoutingModule,
-      providers: [{ provide: MAIN_MENU_ROUTES, multi: true, useValue: routes }],
+      providers: [provideEnvironmentInitializer(() => void inject(MAIN_MENU_ROUTES).push(...routes))],
     };
   }
 }
 
 /** The tree of the main menu. The first part of an address is the tab, with a stack of pages of its own. */
-export function buildMainMenuRoutes(injector: Injector): Routes {
-  const registered = injector.get(MAIN_MENU_ROUTES, []).flat();
+export function buildMainMenuRoutes(registered: Routes): Routes {
   const tab = (path: string, root: Route): Route => ({ path, children: [{ path: '', ...root }, ...registered] });
 
   return [
@@ -43,5 +45,5 @@ function firstPartOf(routes: Routes): UrlMatcher {
 export const mainMenuRoutesProvider = {
   provide: ROUTES,
   multi: true,
-  useFactory: () => buildMainMenuRoutes(inject(Injector)),
+  useFactory: () => buildMainMenuRoutes(inject(MAIN_MENU_ROUTES)),
 };

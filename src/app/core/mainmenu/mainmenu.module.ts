@@ -8,9 +8,6 @@ import { CoreMainMenuHandlers } from './services/mainmenu-delegate';
 @NgModule({ imports: [RouterModule], providers: [mainMenuRoutesProvider] })
 export class CoreMainMenuModule {
   constructor() {
-    const handlers = CoreMainMenuHandlers.instance;
-    handlers.registerHandler(new CoreHomeMainMenuHandler());
-    // This module is made after the user signed in: the next event of the site may be far away.
-    void handlers.updateHandlers();
+    CoreMainMenuHandlers.instance.registerHandler(new CoreHomeMainMenuHandler());
   }
 }

@@ -1,7 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Type } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
-import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { CoreCourseRecord } from './records';
 
@@ -33,10 +32,6 @@ export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandl
 
   constructor() {
     super('CoreCourseFormatDelegate', true);
-    if (CoreSites.instance.isLoggedIn()) {
-      // Made after the user signed in: no event would tell.
-      void this.updateHandlers();
-    }
   }
 
   async getFormatParts(course: CoreCourseRecord): Promise<CoreCourseFormatParts> {

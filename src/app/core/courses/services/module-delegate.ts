@@ -60,10 +60,6 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
 
   constructor() {
     super('CoreCourseModuleDelegate', true);
-    if (CoreSites.instance.isLoggedIn()) {
-      // Made after the user signed in: no event would tell.
-      void this.updateHandlers();
-    }
   }
 
   /**

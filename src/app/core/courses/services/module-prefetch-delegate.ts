@@ -3,7 +3,6 @@ import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreFileSizeSum } from '@/services/utils/dom';
-import { CoreSites } from '@/singletons/companions';
 import type { CoreDownloadStatus } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
 import type { CoreCourseModuleDownloads } from './module-downloads';
@@ -54,10 +53,6 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
 
   constructor() {
     super('CoreCourseModulePrefetchDelegate', true);
-    if (CoreSites.instance.isLoggedIn()) {
-      // Made after the user signed in: no event would tell.
-      void this.updateHandlers();
-    }
   }
 
   /** Asked for many modules of a course at once, it needs one request. */

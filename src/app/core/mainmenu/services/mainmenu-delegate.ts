@@ -46,10 +46,6 @@ export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {
   constructor() {
     super('CoreMainMenuDelegate', true);
     CoreEvents.on(CoreEvents.LOGOUT, () => this.clearSiteHandlers());
-    if (CoreSites.instance.isLoggedIn()) {
-      // Made after the user signed in: no event would fill the list.
-      void this.updateHandlers();
-    }
   }
 
   areHandlersLoaded(): boolean {

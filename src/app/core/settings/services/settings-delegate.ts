@@ -35,10 +35,6 @@ export class CoreSettingsDelegate extends CoreDelegate<CoreSettingsHandler> {
   constructor() {
     super('CoreSettingsDelegate', true);
     CoreEvents.on(CoreEvents.LOGOUT, () => this.siteHandlers.set([]));
-    if (CoreSites.instance.isLoggedIn()) {
-      // Made after the user signed in: no event would fill the list.
-      void this.updateHandlers();
-    }
   }
 
   override updateData(): void {
