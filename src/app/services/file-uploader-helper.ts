@@ -118,7 +118,12 @@ export class CoreFileUploaderHelperProvider {
     // It keeps its name, whatever was picked before.
     const folder = folderOfItsOwn(`${CoreFileProvider.TMPFOLDER}/uploads`);
     const name = await CoreFile.instance.getUniqueNameInFolder(folder, file.name);
-    return CoreFile.instance.writeFile(`${folder}/${name}`, file);
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      return await CoreFile.instance.writeFile(`${folder}/${name}`, file);
+    } finally {
+      void loading.dismiss();
+    }
   }
 }
 

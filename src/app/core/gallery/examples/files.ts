@@ -55,6 +55,8 @@ export class FilesExample {
 
   private async makeFile(): Promise<void> {
     await CoreInit.instance.ready();
+    const kept = await this.deviceFiles.writeFile('tmp/gallery/Sketch of the shore.txt', 'Rocks, weed, sand.');
+    this.attachments.push(Object.assign(kept, { offline: true }));
     this.localFile.set(await this.deviceFiles.writeFile('tmp/gallery/My answer.txt', 'Limpets hold on.'));
   }
 }

@@ -1,0 +1,63 @@
+import type { CoreSite } from '@/classes/site';
+import { CoreCanceledError } from '@/classes/errors';
+import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { CoreFileUploaderHelper } from './file-uploader-helper';
+
+const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+describe('Choosing a file', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let site: CoreSite;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    site = await signIn(demo);
+  });
+
+  afterEach(() => vi.restoreAllMocks());
+
+  /** What the user does in the browser's own window; without a file they close it. */
+  function answerPicker(file?: File): void {
+    vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+      const chosen = new DataTransfer();
+      if (file) {
+        chosen.items.add(file);
+      }
+      this.files = chosen.files;
+      this.dispatchEvent(new Event(file ? 'change' : 'cancel'));
+    });
+  }
+
+  it('sends it at once, so that the site can take it as a picture of the user', async () => {
+    const images = CoreMimetypeUtils.instance.getGroupMimeInfo('image', 'mimetypes');
+    answerPicker(new File([Uint8Array.from(atob(PIXEL), (letter) => letter.charCodeAt(0))], 'me.png'));
+    const { itemid, filename } = await CoreFileUploaderHelper.instance.selectAndUploadFile(0, images);
+    expect(filename).toBe('me.png');
+    await expect(site.write('core_user_update_picture', { draftitemid: itemid })).resolves.toMatchObject({
+      success: true,
+    });
+    const left = await CoreFile.instance.getDirectorySize('tmp/uploads');
+    expect(left).toBe(0);
+  });
+
+  it('ends without a word when the user closes the window', async () => {
+    answerPicker();
+    await expect(CoreFileUploaderHelper.instance.selectAndUploadFile()).rejects.toBeInstanceOf(CoreCanceledError);
+  });
+
+  it.each([
+    [0, 100, 100],
+    [50, 100, 50],
+    [200, 100, 100],
+    [-1, 0, 0],
+    [50, -1, 50],
+  ])('is limited by the activity (%i) and by the site (%i)', (activity, ofSite, limit) => {
+    site.getInfo()!.usermaxuploadfilesize = ofSite;
+    expect(CoreFileUploaderHelper.instance.getMaxSize(activity)).toBe(limit);
+  });
+});
