@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { firstValueFrom, merge, timer } from 'rxjs';
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import { CoreEvents } from '@/singletons/events';
-import { Keyboard, Platform } from '@/singletons/platform';
+import { Keyboard, ModalController, Platform } from '@/singletons/platform';
 import { CoreBackButtonActions } from './app/back-button';
 import { CoreAppConnection } from './app/connection';
 import { AppDbSchema, CoreAppDatabase } from './app/database';
@@ -152,6 +152,11 @@ export class CoreAppProvider {
     if (this.isMobile()) {
       Keyboard.instance.hide();
     }
+  }
+
+  /** For pages that are left: closes the modal that still lies over them, if there is one. */
+  async closeModal(): Promise<void> {
+    await (await ModalController.instance.getTop())?.dismiss(undefined, 'backdrop');
   }
 
   /** An id for a new main menu. */

@@ -5,11 +5,14 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 @Component({
   selector: 'core-icon',
   imports: [IonIcon],
-  template: '<ion-icon [name]="name()"><ng-content /></ion-icon>',
+  template: '<ion-icon [name]="name()" [ios]="ios()" [md]="md()"><ng-content /></ion-icon>',
   styleUrl: 'icon.css',
 })
 export class CoreIconComponent implements OnChanges {
   readonly name = input('');
+  /** In place of `name` where the app looks as on iOS, or as on Android. */
+  readonly ios = input<string>();
+  readonly md = input<string>();
   readonly color = input<string>();
   /** Already translated. Without it, the icon is left out of what is read aloud. */
   readonly label = input<string>();
@@ -21,7 +24,7 @@ export class CoreIconComponent implements OnChanges {
   private readonly icon = viewChild.required(IonIcon, { read: ElementRef<HTMLElement> });
 
   ngOnChanges(changes: SimpleChanges): void {
-    if (changes['name'] && this.name()) {
+    if (changes['name'] || changes['ios'] || changes['md']) {
       // The icon has taken its new name by then.
       setTimeout(() => this.updateIcon(this.icon().nativeElement));
     }
@@ -52,7 +55,7 @@ export class CoreIconComponent implements OnChanges {
       if (name === 'class') {
         // The icon has classes of its own: it would not be drawn without them.
         icon.classList.add(...value.split(/\s+/).filter((part) => part));
-      } else if (name !== 'name' && name !== 'id') {
+      } else if (!['name', 'ios', 'md', 'id'].includes(name)) {
         icon.setAttribute(name, value);
       }
     }

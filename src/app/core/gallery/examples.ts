@@ -25,5 +25,6 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   'dynamic-component': () => import('./examples/dynamic-component').then((m) => m.DynamicComponentExample),
   'site-text': () => import('./examples/site-text').then((m) => m.SiteTextExample),
   people: () => import('./examples/people').then((m) => m.PeopleExample),
+  conversation: () => import('./examples/conversation').then((m) => m.ConversationExample),
   'activity-parts': () => import('./examples/activity-parts').then((m) => m.ActivityPartsExample),
 };

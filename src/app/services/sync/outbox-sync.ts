@@ -2,7 +2,7 @@ import { translatedError } from '@/classes/translated-error';
 import { CoreApp, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
-import type { CoreOutbox, CoreOutboxEntry } from './outbox';
+import { CoreOutbox, CoreOutboxEntry, CoreUnsendableError } from './outbox';
 
 /** Sends what waits in an outbox, one change after the other, in the order in which they were made. */
 export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSync {
@@ -14,7 +14,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     super(component, autoSynced);
   }
 
-  /** Fails with the site's error when it refuses, which keeps the change, marked. */
+  /** Fails with the site's error when it refuses, or with a `CoreUnsendableError`: that keeps the change, marked. */
   protected abstract send(entry: CoreOutboxEntry<Data>, siteId: string): Promise<void>;
 
   /**
@@ -78,7 +78,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
         await this.send(entry, siteId);
       }
     } catch (error) {
-      if (!CoreUtils.instance.isWebServiceError(error)) {
+      if (!CoreUtils.instance.isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {
         throw error;
       }
       const reason = CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorunexpected');

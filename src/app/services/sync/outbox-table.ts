@@ -17,7 +17,9 @@ export const OUTBOX_SCHEMA: SiteDbSchema = {
         { name: 'key', type: 'TEXT' },
         { name: 'data', type: 'TEXT', notNull: true },
         { name: 'time', type: 'INTEGER', notNull: true },
-        { name: 'folder', type: 'TEXT' },
+        // The files that the change names, and under which id they are kept.
+        { name: 'files', type: 'TEXT', notNull: true },
+        { name: 'filesId', type: 'TEXT' },
         { name: 'sending', type: 'INTEGER', notNull: true, default: 0 },
         { name: 'refusal', type: 'TEXT' },
       ],

@@ -1,10 +1,11 @@
+import type { DeviceFileEntry } from '@/device/file';
 import { CoreApp, CoreFile, CoreSites, CoreSync } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
 import { outboxJob } from './job';
-import { CoreOutbox, CoreOutboxEntry } from './outbox';
+import { CoreOutbox, CoreOutboxEntry, CoreUnsendableError } from './outbox';
 import { CoreOutboxSync } from './outbox-sync';
 
 interface Tick {
@@ -127,27 +128,31 @@ describe('work that waits to be sent', () => {
     expect(await sentTicks()).toBe(1);
   });
 
-  it('is written together with the local change or not at all, and its files go with it', async () => {
-    const data = { completed: true };
-    await expect(outbox.put({ item: 1, data }, siteId, ['INSERT INTO nowhere VALUES (1)'])).rejects.toThrow();
+  it('is written together with the local change or not at all', async () => {
+    const broken = outbox.put({ item: 1, data: { completed: true } }, siteId, ['INSERT INTO nowhere VALUES (1)']);
+    await expect(broken).rejects.toThrow();
     expect(await outbox.has()).toBe(false);
+  });
 
-    const folders = ['kept/first', 'kept/second'];
-    for (const folder of folders) {
-      await CoreFile.instance.createDir(folder);
-      await outbox.put({ item: 1, key: 'report', data, folder });
-    }
-    const exist = () =>
-      Promise.all(
-        folders.map((folder) =>
-          CoreFile.instance.getDir(folder).then(
-            () => true,
-            () => false,
-          ),
-        ),
-      );
-    expect(await exist()).toEqual([false, true]);
-    await outbox.remove((await outbox.get(1, 'report'))!);
-    expect(await exist()).toEqual([false, false]);
+  it('keeps its files for as long as it waits, and says when one is gone', async () => {
+    const data = { completed: true };
+    const pick = (name: string) => CoreFile.instance.writeFile(`tmp/picked/${name}`, name);
+    const first = [await pick('first.txt')];
+    await outbox.put({ item: 1, key: 'report', data, files: first });
+    const [sent] = await outbox.list(1);
+    await outbox.put({ item: 1, key: 'report', data, files: [...first, await pick('second.txt')] });
+    await CoreFile.instance.clearTmpFolder();
+
+    // The first version was on its way when the second one was stored.
+    await outbox.remove(sent);
+    const [entry] = await outbox.list(1);
+    const files = await outbox.getFiles(entry);
+    expect(files.map((file) => (file as DeviceFileEntry).name)).toEqual(['first.txt', 'second.txt']);
+    expect(await outbox.uploadFiles(entry, siteId)).toBeGreaterThan(0);
+
+    await CoreFile.instance.removeFileByFileEntry(files[0] as DeviceFileEntry);
+    await expect(outbox.uploadFiles(entry, siteId)).rejects.toBeInstanceOf(CoreUnsendableError);
+    await outbox.remove(entry);
+    expect(await outbox.getFiles(entry)).toEqual([]);
   });
 });

@@ -1,7 +1,10 @@
+import { CoreError } from '@/classes/errors';
 import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
 import { insertSql } from '@/classes/sqlitedb/sql';
-import { CoreFile, CoreSites } from '@/singletons/companions';
-import { ignoreErrors } from '../utils/utils/promises';
+import { CoreSites } from '@/singletons/companions';
+import { CoreFileUploader, CoreFileUploaderFile, CoreUnsentFile, CoreUnsentItem } from '../file-uploader';
+import { KeyedLock } from '../filepool/lock';
+import { getErrorMessageFromError } from '../utils/text/errors';
 import { OUTBOX_TABLE } from './outbox-table';
 
 /** What the user did, for the outbox to keep. */
@@ -12,8 +15,8 @@ export interface CoreOutboxChange<Data> {
   key?: string | number;
   /** Kept as JSON. */
   data: Data;
-  /** The folder with its files, in the device's file area. It goes with the change. */
-  folder?: string;
+  /** The files of its form. From now on they are kept on the device, for as long as the change. */
+  files?: CoreFileUploaderFile[];
 }
 
 /** A change that the site doesn't have yet, or doesn't accept. */
@@ -24,11 +27,18 @@ export interface CoreOutboxEntry<Data> {
   readonly data: Data;
   /** When the user did it, in ms. */
   readonly time: number;
-  readonly folder?: string;
+  /** See `getFiles` and `uploadFiles`. */
+  readonly files: readonly CoreUnsentFile[];
+  readonly filesId?: string;
   /** It was sent, but no answer came: the site may have it. */
   readonly maybeSent: boolean;
   /** Why the site refused it. It isn't sent again until the user decides. */
   readonly refusal?: string;
+}
+
+/** A change can't be sent as it is. It is kept like one that the site refused. */
+export class CoreUnsendableError extends CoreError {
+  protected static override readonly kind: string = 'CoreUnsendableError';
 }
 
 interface OutboxRow {
@@ -38,38 +48,49 @@ interface OutboxRow {
   key: string | null;
   data: string;
   time: number;
-  folder: string | null;
+  files: string;
+  filesId: string | null;
   sending: number;
   refusal: string | null;
 }
 
 /** The work of one feature that waits to be sent, in the database of each site. Sites are the current one by default. */
 export class CoreOutbox<Data extends object> {
+  /** Files that go with a sent change must not be those of one that just took its place. */
+  private readonly lock = new KeyedLock();
+
   constructor(readonly name: string) {}
 
   /**
    * Stores a change, and in the same batch what the feature writes beside it: a crash between the two would show
    * something that is never sent, or the reverse.
    */
-  async put(
-    { item, key, data, folder }: CoreOutboxChange<Data>,
-    siteId?: string,
+  put(
+    { item, key, data, files = [] }: CoreOutboxChange<Data>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
     alongside: readonly SQLiteDBBatchStatement[] = [],
   ): Promise<void> {
-    const db = await CoreSites.instance.getSiteDb(siteId);
-    const former = key === undefined ? undefined : await this.get(item, key, siteId);
-    const { sql, params } = insertSql(OUTBOX_TABLE, {
-      outbox: this.name,
-      item: String(item),
-      key: key === undefined ? null : String(key),
-      data: JSON.stringify(data),
-      time: Date.now(),
-      folder: folder ?? null,
+    return this.lock.run(siteId, async () => {
+      const db = await CoreSites.instance.getSiteDb(siteId);
+      const former = key === undefined ? undefined : await this.get(item, key, siteId);
+      const filesId = former?.filesId ?? (files.length ? newId() : undefined);
+      const store = async (kept: readonly CoreUnsentFile[]) => {
+        const { sql, params } = insertSql(OUTBOX_TABLE, {
+          outbox: this.name,
+          item: String(item),
+          key: key === undefined ? null : String(key),
+          data: JSON.stringify(data),
+          time: Date.now(),
+          files: JSON.stringify(kept),
+          filesId: filesId ?? null,
+        });
+        await db.executeBatch([[sql, params], ...alongside]);
+      };
+      // Also without files: those of the change that this one replaces must go.
+      await (filesId
+        ? CoreFileUploader.instance.keepFiles(this.ownerOfFiles(filesId, siteId), files, store)
+        : store([]));
     });
-    await db.executeBatch([[sql, params], ...alongside]);
-    if (former?.folder && former.folder !== folder) {
-      await removeFiles(former.folder);
-    }
   }
 
   /** The changes of an item, or of all, in the order in which they were made. */
@@ -82,7 +103,8 @@ export class CoreOutbox<Data extends object> {
       key: row.key ?? undefined,
       data: JSON.parse(row.data) as Data,
       time: row.time,
-      folder: row.folder ?? undefined,
+      files: JSON.parse(row.files) as CoreUnsentFile[],
+      filesId: row.filesId ?? undefined,
       maybeSent: !!row.sending,
       refusal: row.refusal ?? undefined,
     }));
@@ -107,15 +129,42 @@ export class CoreOutbox<Data extends object> {
    * Takes a change out, with its files: it was sent, or the user took it back. A newer change in its place stays. What
    * the feature writes beside it goes into the same batch.
    */
-  async remove(
-    { id, folder }: CoreOutboxEntry<Data>,
-    siteId?: string,
+  remove(
+    { id, filesId }: CoreOutboxEntry<Data>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
     alongside: readonly SQLiteDBBatchStatement[] = [],
   ): Promise<void> {
-    const db = await CoreSites.instance.getSiteDb(siteId);
-    await db.executeBatch([[`DELETE FROM ${OUTBOX_TABLE} WHERE id = ?`, [id]], ...alongside]);
-    if (folder) {
-      await removeFiles(folder);
+    return this.lock.run(siteId, async () => {
+      const db = await CoreSites.instance.getSiteDb(siteId);
+      await db.executeBatch([[`DELETE FROM ${OUTBOX_TABLE} WHERE id = ?`, [id]], ...alongside]);
+      if (filesId && !(await db.countRecords(OUTBOX_TABLE, { filesId }))) {
+        await CoreFileUploader.instance.removeKeptFiles(this.ownerOfFiles(filesId, siteId));
+      }
+    });
+  }
+
+  /** The files of a change, for its form or a list. */
+  async getFiles(
+    { filesId, files }: CoreOutboxEntry<Data>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<CoreFileUploaderFile[]> {
+    return filesId ? CoreFileUploader.instance.getKeptFiles(this.ownerOfFiles(filesId, siteId), files) : [];
+  }
+
+  /** Uploads the files of a change into a draft area and gives its number; nothing when there are none. */
+  async uploadFiles(entry: CoreOutboxEntry<Data>, siteId: string): Promise<number | undefined> {
+    const { filesId, files } = entry;
+    if (!filesId || !files.length) {
+      return undefined;
+    }
+    try {
+      return await CoreFileUploader.instance.uploadKeptFiles(this.ownerOfFiles(filesId, siteId), files);
+    } catch (error) {
+      if ((await this.getFiles(entry, siteId)).length < files.length) {
+        // A file that is gone doesn't come back by itself.
+        throw new CoreUnsendableError(getErrorMessageFromError(error));
+      }
+      throw error;
     }
   }
 
@@ -136,9 +185,12 @@ export class CoreOutbox<Data extends object> {
     const db = await CoreSites.instance.getSiteDb(siteId);
     await db.updateRecords(OUTBOX_TABLE, { sending: 0, refusal }, { id });
   }
+
+  private ownerOfFiles(filesId: string, siteId: string): CoreUnsentItem {
+    return { component: this.name, id: filesId, siteId };
+  }
 }
 
-/** After the row: a row without its files would be sent without them. */
-async function removeFiles(folder: string): Promise<void> {
-  await ignoreErrors(CoreFile.instance.removeDir(folder));
+function newId(): string {
+  return `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 10)}`;
 }

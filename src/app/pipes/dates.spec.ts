@@ -1,0 +1,30 @@
+import { setUpClient } from '@testing/client';
+import { CoreDateDayOrTimePipe } from './date-day-or-time';
+import { CoreDurationPipe } from './duration';
+
+describe('short dates and durations', () => {
+  setUpClient();
+  afterEach(() => void vi.useRealTimers());
+
+  it('say the time of what happened today, the day of all else, and nothing where there is no date', () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 4, 9, 30) });
+    const show = (...date: [number, number, number, number, number]) =>
+      new CoreDateDayOrTimePipe().transform(new Date(...date).getTime() / 1000);
+    expect([show(2026, 4, 4, 0, 5), show(2026, 4, 3, 23, 55), show(2025, 4, 4, 9, 30)]).toEqual([
+      '12:05 AM',
+      '3/05/26',
+      '4/05/25',
+    ]);
+    expect([0, null, undefined].map((value) => new CoreDateDayOrTimePipe().transform(value))).toEqual(['', '', '']);
+  });
+
+  it.each([
+    [600, '10 mins'],
+    [3661, '1 hour 1 min'],
+    [86400, '1 day'],
+    [7, '7 secs'],
+    [null, ''],
+  ])('%s seconds are "%s"', (seconds, text) => {
+    expect(new CoreDurationPipe().transform(seconds)).toBe(text);
+  });
+});
