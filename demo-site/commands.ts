@@ -85,6 +85,8 @@ export interface Settings {
   features: Record<string, number>;
   /** Whether the site can reach devices: without it the preferences don't name "airnotifier". */
   pushNotifications: boolean;
+  /** Plugins of the site that bring screens of their own. */
+  sitePlugins: boolean;
   /** Identity providers on the sign-in screen. */
   identityProviders: boolean;
   signUp: boolean;

@@ -219,6 +219,84 @@ describe('The demo site', () => {
     assert.ok(seen.includes('Tide table') && !seen.includes('Answers') && !seen.includes('Survey results'));
   });
 
+  it('opens an activity when the one before it is done, and shows the hidden ones only by their address', async () => {
+    const { call, token } = site();
+    const mine = await token();
+    interface Module {
+      id: number;
+      uservisible: boolean;
+      completiondata?: { state: number; valueused: boolean };
+    }
+    const modules = async (sectionid = 'all', username = mine) => {
+      const options = [['includestealthmodules', '1'], ...(sectionid === 'all' ? [] : [['sectionid', sectionid]])];
+      const args = options.flatMap(([name, value], index) => [
+        [`options[${index}][name]`, name],
+        [`options[${index}][value]`, value],
+      ]);
+      const sections = await call(username, 'core_course_get_contents', {
+        courseid: '20',
+        ...Object.fromEntries(args),
+      });
+      return (sections as unknown as { id: number; modules: Module[] }[]).flatMap((one) => one.modules);
+    };
+    const find = async (id: number) => (await modules()).find((one) => one.id === id)!;
+    assert.equal((await find(2151)).uservisible, false);
+    assert.equal((await find(2150)).completiondata?.valueused, true);
+    assert.deepEqual(
+      (await modules('-1')).map((one) => one.id),
+      [2011],
+    );
+    assert.deepEqual(await modules('-1', await token('teacher')), []);
+  });
+
+  it('tells what makes a download outdated', async () => {
+    const { call, token, control } = site();
+    const mine = await token();
+    const since = String(Math.floor(Date.now() / 1000));
+    const check = async (id: number) => {
+      const args = { 'tocheck[0][contextlevel]': 'module', 'tocheck[0][id]': String(id), 'tocheck[0][since]': since };
+      const { instances, warnings } = await call(mine, 'core_course_check_updates', { courseid: '20', ...args });
+      const [found] = instances as { updates: { name: string }[] }[];
+      return [found?.updates.map((one) => one.name), (warnings as { warningcode: string }[])[0]?.warningcode];
+    };
+    assert.deepEqual(await check(2050), [undefined, undefined]);
+    await control({ advance: 1 });
+    await control({ changeFile: '/22050/mod_book/chapter/2/index.html' });
+    assert.deepEqual(await check(2050), [['contentfiles'], undefined]);
+    assert.deepEqual(await check(2060), [undefined, 'missingcallback']);
+  });
+
+  it('completes an activity that is done when somebody opens it', async () => {
+    const { call, token } = site();
+    const mine = await token('yuki');
+    const state = async () => {
+      const args = { courseid: '20', userid: '6' };
+      const { statuses } = await call(mine, 'core_completion_get_activities_completion_status', args);
+      return (statuses as { cmid: number; state: number }[]).find((one) => one.cmid === 2010)?.state;
+    };
+    assert.equal(await state(), 0);
+    await call(mine, 'mod_page_view_page', { pageid: '32001' });
+    assert.equal(await state(), 1);
+  });
+
+  it('keeps notes and the grades of others from students', async () => {
+    const { call, token } = site();
+    const [student, teacher] = [await token('student'), await token('teacher')];
+    const note = { userid: '3', publishstate: 'course', courseid: '2', text: '<p>Sings.</p>' };
+    const args = Object.fromEntries(Object.entries(note).map(([name, value]) => [`notes[0][${name}]`, value]));
+    const write = async (key: string) =>
+      ((await call(key, 'core_notes_create_notes', args)) as unknown as { noteid: number }[])[0].noteid;
+    assert.equal(await write(student), -1);
+    assert.ok((await write(teacher)) > 0);
+    assert.equal((await call(student, 'core_notes_get_course_notes', { courseid: '2' })).errorcode, 'nopermissions');
+
+    const grades = (key: string, userid: string) =>
+      call(key, 'gradereport_user_get_grade_items', { courseid: '2', userid });
+    assert.equal(((await grades(student, '3')).usergrades as unknown[]).length, 1);
+    for (const other of ['0', '6']) assert.equal((await grades(student, other)).errorcode, 'nopermissions');
+    assert.ok(((await grades(teacher, '0')).usergrades as unknown[]).length > 10);
+  });
+
   it('carries messages from one person to another, unless one is blocked', async () => {
     const { call, token } = site();
     const [student, teacher] = [await token('student'), await token('teacher')];

@@ -45,14 +45,15 @@ export class Progress {
     return Math.round((100 * tracked.filter((activity) => this.isDone(person, activity)).length) / tracked.length);
   }
 
-  /** The student is halfway through the first weeks of every course. */
+  /** The student is halfway through every course, and has finished those that are over. */
   private startStudent(): void {
     const student = this.world.accounts.find('student')!;
     for (const course of this.world.school.coursesOf(student)) {
+      const over = course.enddate < this.world.birth;
       const tracked = course.sections
         .flatMap((section) => section.activities)
-        .filter((activity) => activity.completion === 1 && !activity.settings.due);
-      for (const activity of tracked.slice(0, Math.ceil(tracked.length / 2))) {
+        .filter((activity) => activity.completion && (over || (activity.completion === 1 && !activity.settings.due)));
+      for (const activity of tracked.slice(0, over ? undefined : Math.floor(tracked.length / 2))) {
         this.done.set(`${activity.id} ${student.id}`, { state: 1, time: this.world.birth - 86400 });
       }
     }

@@ -70,8 +70,15 @@ define(
     const course = world.school.enter(person, courseid);
     const start = course.id * 100;
     const front = course.format === 'site' ? [block('sitemainmenu', start + 1)] : [];
+    // Of a plugin, which brings its own screen.
+    const boat = world.settings.sitePlugins && course.id === 2 ? [block('boat', start + 4)] : [];
     return {
-      blocks: [...front, block('activitymodules', start + 2), block('html', start + 3, returncontents ? notice : {})],
+      blocks: [
+        ...front,
+        block('activitymodules', start + 2),
+        block('html', start + 3, returncontents ? notice : {}),
+        ...boat,
+      ],
       warnings: [],
     };
   },

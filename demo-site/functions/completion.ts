@@ -8,8 +8,7 @@ import type { World } from '../world.ts';
 
 export function completionOf({ progress, school }: World, person: Person, activity: Activity) {
   const { state, time } = progress.of(person, activity);
-  const awaited = activitiesIn(school.course(activity.courseId)).some((one) => one.waitsFor === activity.name);
-  return { state, timecompleted: state ? time : 0, overrideby: null, valueused: awaited };
+  return { state, timecompleted: state ? time : 0, overrideby: null, valueused: school.isAwaited(activity) };
 }
 
 define(

@@ -11,6 +11,7 @@ import { completionOf } from './completion.ts';
 
 const PLURALS: Readonly<Record<string, string>> = {
   assign: 'Assignments',
+  boat: 'Boat bookings',
   book: 'Books',
   chat: 'Chats',
   choice: 'Choices',
@@ -100,7 +101,7 @@ const CHOICES = ['sectionid', 'sectionnumber', 'cmid', 'modid', 'modname'];
 /** The options of `core_course_get_contents`: what the site doesn't know is refused. */
 function readOptions(given: readonly { readonly name: string; readonly value: string }[]) {
   for (const { name, value } of given) {
-    const known = SWITCHES.includes(name) ? /^([01]|true|false)$/ : CHOICES.includes(name) ? /^\w+$/ : undefined;
+    const known = SWITCHES.includes(name) ? /^([01]|true|false)$/ : CHOICES.includes(name) ? /^-?\w+$/ : undefined;
     if (!known?.test(value)) {
       throw new SiteError('errorinvalidparam', `The param "${name}" is invalid.`, {
         exception: 'tavlin_exception',

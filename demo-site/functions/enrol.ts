@@ -1,46 +1,33 @@
-import { missingRecord, SiteError } from '../errors.ts';
+import { SiteError } from '../errors.ts';
 import { define } from '../registry.ts';
-import type { Call } from '../registry.ts';
 import { int, optional, text } from '../schema.ts';
 import type { Course } from '../school/courses.ts';
 
-/** Numbers of the ways into a course. */
-const waysIn = { self: (course: Course) => course.id * 10 + 1, guest: (course: Course) => course.id * 10 + 2 };
-
-function methods(course: Course) {
-  const common = { courseid: course.id, status: true };
-  return [
-    ...(course.selfEnrolment
-      ? [
-          {
-            ...common,
-            id: waysIn.self(course),
-            type: 'self',
-            name: course.selfEnrolment.name,
-            wsfunction: 'enrol_self_get_instance_info',
-          },
-        ]
-      : []),
-    ...(course.guests
-      ? [
-          {
-            ...common,
-            id: waysIn.guest(course),
-            type: 'guest',
-            name: 'Guest access',
-            wsfunction: 'enrol_guest_get_instance_info',
-          },
-        ]
-      : []),
-  ];
+interface Way {
+  readonly id: number;
+  readonly courseid: number;
+  readonly type: 'self' | 'guest';
+  readonly name: string;
+  /** True, or why nobody can come in this way now. */
+  readonly status: true | string;
+  readonly key?: string;
 }
 
-function courseOf({ world }: Call, type: 'self' | 'guest', instanceId: number): Course {
-  const course = world.school.courses.find((one) =>
-    methods(one).some((way) => way.type === type && way.id === instanceId),
-  );
-  if (!course) throw missingRecord('data record in database table enrol.');
-  return course;
+function waysInto(course: Course): Way[] {
+  const way = { courseid: course.id };
+  return [
+    ...course.selfEnrolment.map(({ name, key, closed }, index) => ({
+      ...way,
+      id: course.id * 10 + 1 + index,
+      type: 'self' as const,
+      name,
+      status: closed ?? (true as const),
+      key,
+    })),
+    ...(course.guests
+      ? [{ ...way, id: course.id * 10, type: 'guest' as const, name: 'Guest access', status: true as const }]
+      : []),
+  ];
 }
 
 define('core_enrol_get_course_enrolment_methods', { courseid: int }, ({ courseid }, { world, person }) => {
@@ -48,7 +35,7 @@ define('core_enrol_get_course_enrolment_methods', { courseid: int }, ({ courseid
   if (!course.visible && !world.school.teaches(person, course)) {
     throw new SiteError('coursehidden', 'This course is currently unavailable to students');
   }
-  return methods(course);
+  return waysInto(course).map(({ key: _, ...way }) => way);
 });
 
 define(
@@ -56,20 +43,30 @@ define(
   { courseid: int, password: optional(text, ''), instanceid: optional(int, 0) },
   ({ courseid, password, instanceid }, call) => {
     const { world, person } = call;
-    const course = instanceid ? courseOf(call, 'self', instanceid) : world.school.course(courseid);
-    const { selfEnrolment } = course;
-    if (course.id !== courseid || !selfEnrolment) {
-      throw new SiteError('canntenrol', 'Enrolment is disabled or inactive');
-    }
-    const refuse = (warningcode: string, message: string) => ({
-      status: false,
-      warnings: [{ item: 'instance', itemid: waysIn.self(course), warningcode, message }],
+    const course = world.school.course(courseid);
+    const ways = waysInto(course).filter((way) => way.type === 'self' && (!instanceid || way.id === instanceid));
+    if (!ways.length) throw new SiteError('canntenrol', 'Enrolment is disabled or inactive');
+    const refuse = (way: Way, warningcode: string, message: string) => ({
+      item: 'instance',
+      itemid: way.id,
+      warningcode,
+      message,
     });
-    if (course.members.has(person.id)) return refuse('1', 'You are already enrolled in this course.');
-    if (selfEnrolment.key && password !== selfEnrolment.key) {
-      return refuse('2', password ? 'Incorrect enrolment key, please try again' : 'Enrolment key required');
+    if (course.members.has(person.id)) {
+      return { status: false, warnings: [refuse(ways[0], '1', 'You are already enrolled in this course.')] };
     }
-    course.members.set(person.id, { role: 'student', since: world.now() });
-    return { status: true, warnings: [] };
+    const warnings = [];
+    for (const way of ways) {
+      if (way.status !== true) warnings.push(refuse(way, '1', way.status));
+      else if (way.key && password !== way.key) {
+        warnings.push(
+          refuse(way, '2', password ? 'Incorrect enrolment key, please try again' : 'Enrolment key required'),
+        );
+      } else {
+        course.members.set(person.id, { role: 'student', since: world.now() });
+        return { status: true, warnings: [] };
+      }
+    }
+    return { status: false, warnings };
   },
 );

@@ -22,6 +22,7 @@ import './notifications.ts';
 import './page.ts';
 import './people.ts';
 import './resource.ts';
+import './site-plugins.ts';
 import './timeline.ts';
 import './url.ts';
 import './user.ts';

@@ -90,7 +90,7 @@ export interface Course {
   fullname: string;
   summary: string;
   readonly category: number;
-  readonly format: 'topics' | 'weeks' | 'site' | 'singleactivity' | 'social';
+  readonly format: 'topics' | 'weeks' | 'site' | 'singleactivity' | 'social' | 'boat';
   readonly lang: string;
   readonly startdate: number;
   readonly enddate: number;
@@ -107,7 +107,12 @@ export interface Course {
   }[];
   readonly formatOptions: readonly { readonly name: string; readonly value: string | number }[];
   /** How people may join by themselves. */
-  readonly selfEnrolment?: { readonly key?: string; readonly name: string };
+  readonly selfEnrolment: readonly {
+    readonly name: string;
+    readonly key?: string;
+    /** Why nobody can join this way now. */
+    readonly closed?: string;
+  }[];
   readonly guests?: { readonly password?: string };
   readonly members: Map<number, { role: Role; since: number }>;
   readonly groups: Group[];
@@ -162,6 +167,7 @@ export function buildCourse(plan: CoursePlan, now: number): Course {
     completion: true,
     showGrades: true,
     hasPicture: true,
+    selfEnrolment: [],
     customFields: [],
     formatOptions: [{ name: 'coursedisplay', value: 0 }],
     ...own,

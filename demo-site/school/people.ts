@@ -64,6 +64,7 @@ const ROWS: readonly Row[] = [
   ['newpolicy', 'Rosa', 'Klein', 'Graz', 'AT', 'en', ''],
   ['unconfirmed', 'Finn', 'Aalto', 'Turku', 'FI', 'en', ''],
   ['former', 'Theo', 'Marsh', 'Exeter', 'GB', 'en', ''],
+  ['archivist', 'Edda', 'Lind', 'Bergen', 'NO', 'en', '<p>I keep what others forget.</p>'],
 ];
 
 export const PASSWORD = 'school';

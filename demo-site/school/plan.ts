@@ -1,5 +1,6 @@
 import type { Category, CoursePlan } from './courses.ts';
 import { ALL_SORTS, HOSTILE, RICH_FILES } from './rich-texts.ts';
+import { libraryCourse } from './library.ts';
 import { summerCourse } from './summer.ts';
 import { ARCHIVES, AWKWARD_NAMES, pdfFile, picture, SIZES, SMALL_FILES, song, textFile } from './samples.ts';
 
@@ -8,6 +9,8 @@ export const CATEGORIES: readonly Category[] = [
   { id: 2, name: 'Languages and arts', description: '', parent: 0 },
   { id: 3, name: 'School life', description: '<p>Everything beside the lessons.</p>', parent: 0 },
   { id: 4, name: 'Field work', description: '', parent: 1 },
+  { id: 5, name: 'Boats &amp; harbour', description: '<p>Life jackets on!</p>', parent: 3 },
+  { id: 6, name: 'Archive', description: '', parent: 0 },
 ];
 
 const everyone = Array.from({ length: 25 }, (_, index) => index + 5);
@@ -281,7 +284,15 @@ export function coursePlans(now: number): CoursePlan[] {
       startdate: now - 400 * DAY,
       enddate: now - 200 * DAY,
       hasPicture: false,
-      sections: [{ name: 'Sources', activities: [] }],
+      sections: [
+        {
+          name: 'Sources',
+          activities: [
+            { type: 'page', name: 'The fire of 1911', settings: { content: '<p>It began in the sail loft.</p>' } },
+            { type: 'quiz', name: 'Streets and their names', completion: 2 },
+          ],
+        },
+      ],
     },
     {
       id: 8,
@@ -292,7 +303,7 @@ export function coursePlans(now: number): CoursePlan[] {
       completion: false,
       teachers: [15],
       students: [9, 10, 11],
-      selfEnrolment: { name: 'Join the club' },
+      selfEnrolment: [{ name: 'Join the club' }],
       sections: [
         { name: 'Training', activities: [{ type: 'forum', name: 'Who is coming?', settings: { kind: 'general' } }] },
       ],
@@ -305,7 +316,7 @@ export function coursePlans(now: number): CoursePlan[] {
       category: 1,
       teachers: [5],
       students: [9, 10],
-      selfEnrolment: { name: 'With a key', key: 'saffron' },
+      selfEnrolment: [{ name: 'With a key', key: 'saffron' }],
       guests: {},
       sections: [
         {
@@ -339,6 +350,73 @@ export function coursePlans(now: number): CoursePlan[] {
         },
       ],
     },
+    {
+      id: 11,
+      shortname: 'LICENCE',
+      fullname: 'Boat licence: the theory test',
+      summary: '<p>One test, nothing else.</p>',
+      category: 5,
+      format: 'singleactivity',
+      formatOptions: [{ name: 'activitytype', value: 'quiz' }],
+      teachers: [15],
+      students: [3, 6, 7],
+      sections: [
+        {
+          name: '',
+          activities: [{ type: 'quiz', name: 'Theory test', intro: '<p>Thirty questions.</p>', completion: 2 }],
+        },
+      ],
+    },
+    {
+      id: 12,
+      shortname: 'CHOIR',
+      fullname: 'Choir of the lighthouse',
+      summary: '<p>Two ways in: with the key of the choir, or, in spring, without one.</p>',
+      category: 2,
+      teachers: [15],
+      students: [9, 12],
+      selfEnrolment: [
+        { name: 'Members of last year', key: 'alto' },
+        { name: 'New voices', closed: 'Enrolment opens on 1 March' },
+      ],
+      guests: { password: 'listen' },
+      sections: [
+        {
+          name: 'Rehearsals',
+          activities: [{ type: 'page', name: 'When and where', settings: { content: '<p>Mondays at six.</p>' } }],
+        },
+      ],
+    },
+    {
+      id: 13,
+      shortname: 'NEXT',
+      fullname: 'Life in deep water (in preparation)',
+      category: 4,
+      visible: false,
+      hasPicture: false,
+      teachers: [4],
+      students: [3],
+      sections: [
+        { name: 'Ideas', activities: [{ type: 'forum', name: 'Between teachers', settings: { kind: 'general' } }] },
+      ],
+    },
+    {
+      id: 14,
+      shortname: 'LOG',
+      fullname: 'Log book of the Petrel',
+      summary: '<p>Shown in the format of a plugin.</p>',
+      category: 5,
+      format: 'boat',
+      teachers: [4],
+      students: [3, 6],
+      sections: [
+        {
+          name: 'This week',
+          activities: [{ type: 'page', name: 'To the island', settings: { content: '<p>Wind from the west.</p>' } }],
+        },
+      ],
+    },
     summerCourse(now),
+    libraryCourse(now),
   ];
 }

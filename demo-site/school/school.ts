@@ -24,6 +24,8 @@ export class School {
   private readonly world: World;
   private readonly activities: ReadonlyMap<number, Activity>;
   private readonly instances: ReadonlyMap<string, Activity>;
+  /** Activities that open others, as "course name". */
+  private readonly awaitedOnes: ReadonlySet<string>;
 
   constructor(world: World) {
     this.world = world;
@@ -31,6 +33,7 @@ export class School {
     const all = this.courses.flatMap(activitiesIn);
     this.activities = new Map(all.map((one) => [one.id, one]));
     this.instances = new Map(all.map((one) => [`${one.type} ${one.instance}`, one]));
+    this.awaitedOnes = new Set(all.filter((one) => one.waitsFor).map((one) => `${one.courseId} ${one.waitsFor}`));
   }
 
   course(id: number): Course {
@@ -97,6 +100,11 @@ export class School {
     const first = this.awaited(activity);
     if (!first || this.world.progress.isDone(person, first)) return activity.restriction;
     return `Not available unless: The activity <strong>${first.name}</strong> is marked complete`;
+  }
+
+  /** Whether others open when this one is done. */
+  isAwaited({ courseId, name }: Activity): boolean {
+    return this.awaitedOnes.has(`${courseId} ${name}`);
   }
 
   /** The activity that must be done before this one opens. */

@@ -22,6 +22,11 @@ import { wikis } from './activities/wiki.ts';
 import { workshops } from './activities/workshop.ts';
 import type { ActivityPlan, CoursePlan } from './courses.ts';
 
+/** A type that only a plugin of the site can show. */
+const boats = (): ActivityPlan[] => [
+  { type: 'boat', name: 'Book a boat', intro: '<p>Bring it back dry.</p>', completion: 2 },
+];
+
 /** A course with activities of every type: each type has ten ids, so that one more moves none of the others. */
 export function summerCourse(now: number): CoursePlan {
   const from = (id: number, activities: readonly ActivityPlan[]) =>
@@ -80,14 +85,19 @@ export function summerCourse(now: number): CoursePlan {
       },
       {
         name: 'Tell us',
-        activities: [...from(2190, choices(now)), ...from(2200, feedbacks()), ...from(2210, surveys())],
+        activities: [
+          ...from(2190, choices(now)),
+          ...from(2200, feedbacks()),
+          ...from(2210, surveys()),
+          ...from(2220, boats()),
+        ],
       },
       {
         name: 'The exhibition',
         restriction: 'Available from <strong>the last week</strong>',
         summary: '<p>Families are welcome.</p>',
         activities: [
-          { type: 'page', name: 'Programme', place: 220, settings: { content: '<p>Doors open at five.</p>' } },
+          { type: 'page', name: 'Programme', place: 230, settings: { content: '<p>Doors open at five.</p>' } },
         ],
       },
       {
