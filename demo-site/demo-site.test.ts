@@ -225,7 +225,7 @@ describe('The demo site', () => {
     interface Module {
       id: number;
       uservisible: boolean;
-      completiondata?: { state: number; valueused: boolean };
+      completiondata?: { valueused: boolean };
     }
     const modules = async (sectionid = 'all', username = mine) => {
       const options = [['includestealthmodules', '1'], ...(sectionid === 'all' ? [] : [['sectionid', sectionid]])];
@@ -240,8 +240,11 @@ describe('The demo site', () => {
       return (sections as unknown as { id: number; modules: Module[] }[]).flatMap((one) => one.modules);
     };
     const find = async (id: number) => (await modules()).find((one) => one.id === id)!;
-    assert.equal((await find(2151)).uservisible, false);
-    assert.equal((await find(2150)).completiondata?.valueused, true);
+    assert.equal((await find(2041)).uservisible, false);
+    assert.equal((await find(2010)).completiondata?.valueused, true);
+    await call(mine, 'mod_page_view_page', { pageid: '32001' });
+    assert.equal((await find(2041)).uservisible, true);
+
     assert.deepEqual(
       (await modules('-1')).map((one) => one.id),
       [2011],
@@ -264,19 +267,6 @@ describe('The demo site', () => {
     await control({ changeFile: '/22050/mod_book/chapter/2/index.html' });
     assert.deepEqual(await check(2050), [['contentfiles'], undefined]);
     assert.deepEqual(await check(2060), [undefined, 'missingcallback']);
-  });
-
-  it('completes an activity that is done when somebody opens it', async () => {
-    const { call, token } = site();
-    const mine = await token('yuki');
-    const state = async () => {
-      const args = { courseid: '20', userid: '6' };
-      const { statuses } = await call(mine, 'core_completion_get_activities_completion_status', args);
-      return (statuses as { cmid: number; state: number }[]).find((one) => one.cmid === 2010)?.state;
-    };
-    assert.equal(await state(), 0);
-    await call(mine, 'mod_page_view_page', { pageid: '32001' });
-    assert.equal(await state(), 1);
   });
 
   it('keeps notes and the grades of others from students', async () => {

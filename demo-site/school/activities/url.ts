@@ -8,4 +8,11 @@ export const urls = (): ActivityPlan[] => [
     completion: 2,
     settings: { url: 'https://pier.harbour.example/weather?place=north%20bay' },
   },
+  {
+    type: 'url',
+    name: 'Sign up for the boat',
+    intro: '<p>Only for those who know what a day is like.</p>',
+    waitsFor: 'A day at the field station',
+    settings: { url: 'https://boats.harbour.example/' },
+  },
 ];
