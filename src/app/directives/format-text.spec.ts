@@ -1,5 +1,6 @@
-import { Component, signal } from '@angular/core';
+import { Component, OnDestroy, input, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CoreTextElementsDelegate } from '@/services/text-elements';
 import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
 import { CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -206,6 +207,46 @@ describe('Text of a site', () => {
     document.body.append(screen.nativeElement);
     CoreEvents.trigger(CoreEvents.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'around' });
     expect(find('.core-wide-table').offsetWidth).toBe(300);
+  });
+
+  it('shows what features put in place of its elements, for as long as it stands there', async () => {
+    let destroyed = 0;
+    @Component({ selector: 'app-player', template: '<button>{{ src() }}, {{ owner() }}</button>' })
+    class Player implements OnDestroy {
+      readonly src = input('');
+      readonly owner = input('');
+      ngOnDestroy(): void {
+        destroyed++;
+      }
+    }
+    const delegate = TestBed.inject(CoreTextElementsDelegate);
+    const handler = { isEnabled: () => true, getInputs: () => ({}) };
+    delegate.registerHandler({
+      ...handler,
+      name: 'player',
+      selector: 'iframe[src*="/embed.php"]',
+      getComponent: async () => Player,
+      getInputs: ({ title }, { componentId }) => (title ? { src: title, owner: `page ${componentId}` } : undefined),
+    });
+    delegate.registerHandler({
+      ...handler,
+      name: 'broken',
+      selector: 'b',
+      getComponent: () => Promise.reject(new Error('No network')),
+    });
+    await delegate.updateHandlers();
+
+    await show(
+      `<iframe src="${demo.url}/embed.php" title="Tides"></iframe><b>x</b><iframe src="${demo.url}/embed.php"></iframe>`,
+      { fullOnClick: true },
+    );
+    expect(element().textContent).toBe('Tides, page 7x');
+    expect(element().querySelectorAll('iframe')).toHaveLength(1);
+    const view = vi.spyOn(CoreOverlays, 'openModal').mockResolvedValue({} as HTMLIonModalElement);
+    find('button').click();
+    expect(view).not.toHaveBeenCalled();
+    await show('other');
+    expect(destroyed).toBe(1);
   });
 
   it('sets formulas where the filters of the site apply', async () => {

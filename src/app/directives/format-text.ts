@@ -1,6 +1,22 @@
-import { Directive, ElementRef, OnChanges, OnDestroy, SimpleChanges, inject, input, output } from '@angular/core';
+import {
+  ApplicationRef,
+  ComponentRef,
+  Directive,
+  ElementRef,
+  EnvironmentInjector,
+  Injector,
+  OnChanges,
+  OnDestroy,
+  SimpleChanges,
+  createComponent,
+  inject,
+  input,
+  inputBinding,
+  output,
+} from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreFilter } from '@/services/filter';
+import { CoreTextElementToShow, CoreTextElementsDelegate } from '@/services/text-elements';
 import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
 import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
@@ -50,12 +66,16 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly content = inject(IonContent, { optional: true });
+  private readonly textElements = inject(CoreTextElementsDelegate);
+  private readonly injector = inject(Injector);
   private readonly isOn = CoreUtils.instance.isTrueOrOne;
   private canBeCut = false;
   private showMoreDisplayed = false;
   private loadingChangedListener?: CoreEventObserver;
   private renders = 0;
   private instanceId?: number;
+  /** What features show inside the text. */
+  private components: ComponentRef<unknown>[] = [];
 
   ngOnChanges(changes: SimpleChanges): void {
     if (changes['text'] || changes['filter'] || changes['contextLevel'] || changes['contextInstanceId']) {
@@ -67,12 +87,14 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   ngOnDestroy(): void {
     this.renders++;
     this.loadingChangedListener?.off();
+    this.destroyComponents();
   }
 
   private async formatAndRenderContents(): Promise<void> {
     const render = ++this.renders;
     const text = this.text()?.trim();
     if (!text) {
+      this.destroyComponents();
       this.element.replaceChildren();
       this.finishRender();
       return;
@@ -89,14 +111,16 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     // Newer input can come meanwhile, or the element can go.
     const isCurrent = (): boolean => render === this.renders;
     const site = await siteOf(this.siteId());
-    const container = isCurrent() && (await this.formatContents(text, site));
-    if (!container || !isCurrent()) {
+    const contents = isCurrent() && (await this.formatContents(text, site));
+    if (!contents || !isCurrent()) {
       return;
     }
 
     // Media keep their natural size while the height is measured.
     this.element.classList.add('core-disable-media-adapt');
-    this.element.replaceChildren(...container.childNodes);
+    this.destroyComponents();
+    this.element.replaceChildren(...contents.container.childNodes);
+    this.components = contents.elements.map((element) => this.showComponent(element));
     this.canBeCut = !!maxHeight && this.element.hasChildNodes() && (this.isOn(this.fullOnClick()) || isSmallWindow());
     if (this.canBeCut) {
       this.calculateHeight();
@@ -110,8 +134,31 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     this.finishRender();
   }
 
+  private showComponent({ place, component, inputs }: CoreTextElementToShow): ComponentRef<unknown> {
+    const shown = createComponent(component, {
+      hostElement: place,
+      environmentInjector: this.injector.get(EnvironmentInjector),
+      elementInjector: this.injector,
+      bindings: Object.entries(inputs).map(([name, value]) => inputBinding(name, () => value)),
+    });
+    this.injector.get(ApplicationRef).attachView(shown.hostView);
+    // At once, since the text is measured next.
+    shown.changeDetectorRef.detectChanges();
+    // Using it neither opens nor folds the text around it.
+    place.addEventListener('click', (event) => event.stopPropagation());
+    return shown;
+  }
+
+  private destroyComponents(): void {
+    this.components.forEach((component) => component.destroy());
+    this.components = [];
+  }
+
   /** The text as elements, ready to be shown. */
-  private async formatContents(text: string, site?: CoreSite): Promise<HTMLElement> {
+  private async formatContents(
+    text: string,
+    site?: CoreSite,
+  ): Promise<{ container: HTMLElement; elements: CoreTextElementToShow[] }> {
     // Screens call the site's front page course 0.
     const instanceId = this.contextInstanceId();
     const isFrontPage = this.contextLevel() === 'course' && typeof instanceId === 'number' && instanceId <= 0;
@@ -128,15 +175,15 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     container.append(fragment);
 
     await CoreFilter.instance.treatElements(container, options, this.isFiltered());
+    const surroundings = { siteId: site?.getId(), component: this.component(), componentId: this.componentId() };
+    const elements = await this.textElements.takeOut(container, surroundings);
     await treatElements(container, {
+      ...surroundings,
       site,
-      siteId: site?.getId(),
-      component: this.component(),
-      componentId: this.componentId(),
       content: this.content,
       adaptImages: this.isOn(this.adaptImg()),
     });
-    return container;
+    return { container, elements };
   }
 
   private isFiltered(): boolean {
