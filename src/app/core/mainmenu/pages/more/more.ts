@@ -129,7 +129,7 @@ export class CoreMainMenuMorePage {
 
   protected openItem({ label, url }: CoreMainMenuCustomItem): void {
     // Administrators like to leave out the address of their own site.
-    void CoreNavigator.instance.push('CoreViewerIframePage', { title: label, url: withSite(url) });
+    void CoreNavigator.instance.push('CoreViewerIframePage', { frame: { title: label, url: withSite(url) } });
   }
 
   protected openSitePreferences(): void {
