@@ -32,6 +32,14 @@ describe('A frame', () => {
 
     fixture.componentRef.setInput('src', `${site.url}/frames/outer.html`);
     await eventually(() => expect(loads).toEqual(['The inner frame', 'A page in a frame']));
+
+    // The page hears that it ends, as players of packages must, to save what was done.
+    const ended = new Promise((resolve) => frameOf(fixture)?.contentWindow?.addEventListener('beforeunload', resolve));
+    fixture.componentRef.setInput('src', '');
+    await ended;
+    await eventually(() => expect(frameOf(fixture)?.contentDocument?.URL).toBe('about:blank'));
+    fixture.componentRef.setInput('src', `${site.url}/frames/inner.html`);
+    await eventually(() => expect(loads).toEqual(['The inner frame', 'A page in a frame', 'The inner frame']));
   });
 
   it('plays a video of the video service from its own page', async () => {

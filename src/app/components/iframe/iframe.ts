@@ -26,6 +26,7 @@ const IFRAME_TIMEOUT = 15000;
   styleUrl: 'iframe.css',
 })
 export class CoreIframeComponent {
+  /** An empty one ends the page that is shown. */
   readonly src = input<string>();
   readonly iframeWidth = input<string | number>();
   readonly iframeHeight = input<string | number>();
@@ -61,6 +62,10 @@ export class CoreIframeComponent {
 
   private async open(src: string | undefined): Promise<void> {
     if (!src) {
+      if (this.safeUrl()) {
+        // Led away, a page can still save; taken out with its frame, it could not always.
+        this.safeUrl.set(this.sanitizer.bypassSecurityTrustResourceUrl('about:blank'));
+      }
       return;
     }
     const address = CoreUrlUtils.instance.getYoutubeEmbedUrl(src) ?? src;
@@ -86,7 +91,9 @@ export class CoreIframeComponent {
     CoreIframeUtils.instance.treatFrame(frame);
     frame.addEventListener('load', () => {
       this.loading.set(false);
-      this.loaded.emit(frame);
+      if (this.src()) {
+        this.loaded.emit(frame);
+      }
     });
     frame.addEventListener('error', () => {
       this.loading.set(false);
