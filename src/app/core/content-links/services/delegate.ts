@@ -1,7 +1,14 @@
-import { Injectable } from '@angular/core';
-import { CoreSites, CoreUrlUtils } from '@/singletons/companions';
+import { Injectable, inject } from '@angular/core';
+import { CoreLoginHelperProvider } from '@/core/login/services/helper';
+import type { CorePageParams } from '@/services/navigator';
+import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { makeSingleton } from '@/singletons/singleton';
+
+/** Where pages open: over the current one (`CoreNavigator.instance`), or beside a list (`CoreSplitViewComponent`). */
+export interface CorePageStack {
+  push(name: string, params?: CorePageParams): Promise<unknown>;
+}
 
 /** Something that the client can do with an address of a site. */
 export interface CoreContentLinksAction {
@@ -10,8 +17,18 @@ export interface CoreContentLinksAction {
   icon?: string;
   /** The accounts in which it works; by default all those to which the address belongs. */
   sites?: string[];
-  /** Does it, in the given account or else in the current one. */
-  action(siteId?: string): void | Promise<void>;
+  /**
+   * Does it.
+   *
+   * @param siteId The account in which; the current one when absent.
+   * @param pages Opens pages in that account, and where the caller wants them.
+   */
+  action(siteId: string | undefined, pages: CorePageStack): unknown;
+}
+
+/** The same as callers get it. By default pages open over the current one. */
+export interface CoreContentLinksFoundAction extends Required<Omit<CoreContentLinksAction, 'action'>> {
+  action(siteId?: string, pages?: CorePageStack): Promise<void>;
 }
 
 /** Opens a kind of address inside the client: a forum discussion, a course, a profile. */
@@ -36,6 +53,7 @@ export interface CoreContentLinksHandler {
 export class CoreContentLinksDelegate {
   protected readonly handlers = new Map<string, CoreContentLinksHandler>();
   private readonly logger = CoreLogger.getInstance('CoreContentLinksDelegate');
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
 
   /** False when the name is taken; the first handler stays. */
   registerHandler(handler: CoreContentLinksHandler): boolean {
@@ -53,7 +71,7 @@ export class CoreContentLinksDelegate {
     courseId?: number,
     username?: string,
     data?: unknown,
-  ): Promise<Required<Pick<CoreContentLinksAction, 'sites' | 'action' | 'message' | 'icon'>>[]> {
+  ): Promise<CoreContentLinksFoundAction[]> {
     const siteIds = url ? await CoreSites.instance.getSiteIdsFromUrl(url, true, username) : [];
     if (!siteIds.length) {
       return [];
@@ -74,7 +92,9 @@ export class CoreContentLinksDelegate {
             message: action.message ?? 'core.view',
             icon: action.icon ?? 'fas-eye',
             sites: action.sites ?? sites,
-            action: (siteId?: string) => action.action(siteId),
+            action: async (siteId?: string, pages?: CorePageStack) => {
+              await action.action(siteId, this.pagesOf(siteId, pages));
+            },
           }));
         } catch (error) {
           // The others may still know what to do.
@@ -84,6 +104,13 @@ export class CoreContentLinksDelegate {
       }),
     );
     return found.flat();
+  }
+
+  /** A page of another account opens once that account has. */
+  private pagesOf(siteId: string | undefined, pages: CorePageStack = CoreNavigator.instance): CorePageStack {
+    return !siteId || siteId === CoreSites.instance.getCurrentSiteId()
+      ? pages
+      : { push: (name, params) => this.loginHelper.redirect(name, params, siteId) };
   }
 }
 

@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CoreCustomURLSchemes } from '@/core/login/services/custom-url-schemes';
-import { CoreApp, CoreInit, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { CoreContentLinks } from './delegate';
@@ -61,6 +61,31 @@ describe('links to a site', () => {
     expect(await CoreContentLinksHelper.instance.handleLink('https://elsewhere.example/course/view.php?id=2')).toBe(
       false,
     );
+  });
+
+  it('open their page where the caller wants it, and after a change to the account that it belongs to', async () => {
+    CoreContentLinks.instance.registerHandler({
+      name: 'discussions',
+      handles: (url) => url.includes('/discuss.php'),
+      isEnabled: () => true,
+      getActions: (_, __, { d }) => [{ action: (___, pages) => pages.push('DiscussionPage', { discussionId: d }) }],
+    });
+    CoreNavigator.instance.registerPages({ DiscussionPage: 'discussion/:discussionId' });
+    const student = await signIn('student');
+    const url = `${site.url}/mod/forum/discuss.php?d=3`;
+
+    const beside: unknown[] = [];
+    const list = { push: async (...page: unknown[]) => beside.push(page) };
+    await CoreContentLinksHelper.instance.handleLink(url, undefined, false, false, list);
+    expect(beside).toEqual([['DiscussionPage', { discussionId: '3' }]]);
+
+    await CoreContentLinksHelper.instance.handleLink(url);
+    expect(CoreApp.instance.getCurrentPage()).toMatch(/discussion\/3$/);
+
+    await signIn('teacher');
+    await CoreContentLinksHelper.instance.handleLink(url, 'student', false, false, list);
+    expect(CoreSites.instance.getCurrentSiteId()).toBe(student);
+    expect(beside).toHaveLength(1);
   });
 
   it('arrive from other apps, and are refused with a reason when nobody can open them', async () => {

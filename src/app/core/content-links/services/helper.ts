@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import { CoreContentLinksDelegate } from './delegate';
+import { CoreContentLinksDelegate, CorePageStack } from './delegate';
 
 /** Opens addresses of sites inside the client, in the right account. */
 @Injectable({ providedIn: 'root' })
@@ -15,8 +15,16 @@ export class CoreContentLinksHelperProvider {
    *
    * With `checkRoot` the address of the site itself counts too: it opens the account's first page, or, with
    * `openBrowserRoot`, the site in a browser.
+   *
+   * @param pages Where its page opens; by default over the current one.
    */
-  async handleLink(url: string, username?: string, checkRoot = false, openBrowserRoot = false): Promise<boolean> {
+  async handleLink(
+    url: string,
+    username?: string,
+    checkRoot = false,
+    openBrowserRoot = false,
+    pages?: CorePageStack,
+  ): Promise<boolean> {
     if (checkRoot) {
       const sites = await this.getAccountsOfRoot(url, username);
       if (sites.length) {
@@ -29,7 +37,7 @@ export class CoreContentLinksHelperProvider {
     if (!action?.sites.length) {
       return false;
     }
-    await this.openIn(url, action.sites, (siteId) => action.action(siteId));
+    await this.openIn(url, action.sites, (siteId) => action.action(siteId, pages));
     return true;
   }
 
