@@ -1,13 +1,10 @@
-import { Injector, createNgModule } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourses } from '@/core/courses/services/courses';
-import { CoreCourseModules } from '@/core/courses/services/module-delegate';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp } from '@/singletons/companions';
-import { setUpClient } from '@testing/client';
+import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
@@ -19,16 +16,14 @@ const COURSE = 20;
 const DAY_AT_THE_STATION = 2010;
 
 describe('a page', () => {
-  setUpClient(...providePages([{ path: 'home', children: [moduleRoute('page/:cmId', indexScreen)] }]));
+  setUpClient(
+    withFeatures(AddonModPageModule),
+    ...providePages([{ path: 'home', children: [moduleRoute('page/:cmId', indexScreen)] }]),
+  );
 
   async function start(): Promise<DemoSite> {
     const demo = demoSite();
     await signIn(demo);
-    createNgModule(AddonModPageModule, TestBed.inject(Injector));
-    await Promise.all([
-      CoreCourseModules.instance.updateHandlers(),
-      CoreCourseModulePrefetch.instance.updateHandlers(),
-    ]);
     return demo;
   }
 

@@ -117,6 +117,7 @@ export class CoreCourseModuleDownloads {
 
   async download(module: CoreCourseModuleRecord, courseId: number, refresh: boolean): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
+    await this.handlers.handlersInitPromise;
     const handler = this.handlers.getHandler(module.modname, true);
     if (!handler) {
       throw translatedError('core.errordownloading');
