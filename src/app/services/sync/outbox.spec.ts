@@ -155,4 +155,19 @@ describe('work that waits to be sent', () => {
     await outbox.remove(entry);
     expect(await outbox.getFiles(entry)).toEqual([]);
   });
+
+  it('takes the last file off the site, but leaves its files alone when the change isn’t about them', async () => {
+    const uploaded = async (files?: []): Promise<number | undefined> => {
+      await outbox.put({ item: 1, key: 'report', data: { completed: true }, files });
+      return outbox.uploadFiles((await outbox.list(1))[0], siteId);
+    };
+    await outbox.put({
+      item: 1,
+      key: 'report',
+      data: { completed: true },
+      files: [await CoreFile.instance.writeFile('tmp/picked/a.txt', 'a')],
+    });
+    // The number of an area that is always empty.
+    expect([await uploaded([]), await uploaded()]).toEqual([1, undefined]);
+  });
 });

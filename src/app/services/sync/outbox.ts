@@ -15,7 +15,10 @@ export interface CoreOutboxChange<Data> {
   key?: string | number;
   /** Kept as JSON. */
   data: Data;
-  /** The files of its form. From now on they are kept on the device, for as long as the change. */
+  /**
+   * The files of its form. From now on they are kept on the device, for as long as the change. An empty list takes away
+   * those on the site; without a list they stay.
+   */
   files?: CoreFileUploaderFile[];
 }
 
@@ -66,14 +69,14 @@ export class CoreOutbox<Data extends object> {
    * something that is never sent, or the reverse.
    */
   put(
-    { item, key, data, files = [] }: CoreOutboxChange<Data>,
+    { item, key, data, files }: CoreOutboxChange<Data>,
     siteId = CoreSites.instance.getCurrentSiteId(),
     alongside: readonly SQLiteDBBatchStatement[] = [],
   ): Promise<void> {
     return this.lock.run(siteId, async () => {
       const db = await CoreSites.instance.getSiteDb(siteId);
       const former = key === undefined ? undefined : await this.get(item, key, siteId);
-      const filesId = former?.filesId ?? (files.length ? newId() : undefined);
+      const filesId = former?.filesId ?? (files && newId());
       const store = async (kept: readonly CoreUnsentFile[]) => {
         const { sql, params } = insertSql(OUTBOX_TABLE, {
           outbox: this.name,
@@ -82,13 +85,13 @@ export class CoreOutbox<Data extends object> {
           data: JSON.stringify(data),
           time: Date.now(),
           files: JSON.stringify(kept),
-          filesId: filesId ?? null,
+          filesId: (files && filesId) ?? null,
         });
         await db.executeBatch([[sql, params], ...alongside]);
       };
       // Also without files: those of the change that this one replaces must go.
       await (filesId
-        ? CoreFileUploader.instance.keepFiles(this.ownerOfFiles(filesId, siteId), files, store)
+        ? CoreFileUploader.instance.keepFiles(this.ownerOfFiles(filesId, siteId), files ?? [], store)
         : store([]));
     });
   }
@@ -151,10 +154,10 @@ export class CoreOutbox<Data extends object> {
     return filesId ? CoreFileUploader.instance.getKeptFiles(this.ownerOfFiles(filesId, siteId), files) : [];
   }
 
-  /** Uploads the files of a change into a draft area and gives its number; nothing when there are none. */
+  /** Uploads the files of a change into a draft area and gives its number; nothing when it isn't about files. */
   async uploadFiles(entry: CoreOutboxEntry<Data>, siteId: string): Promise<number | undefined> {
     const { filesId, files } = entry;
-    if (!filesId || !files.length) {
+    if (!filesId) {
       return undefined;
     }
     try {
