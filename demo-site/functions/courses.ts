@@ -105,7 +105,7 @@ function listed(call: Call): Course[] {
   return school.courses.filter((course) => course.visible || school.teaches(call.person, course));
 }
 
-define('core_enrol_get_users_courses', { userid: int, returnusercount: optional(bool, true) }, ({ userid }, call) => {
+define('core_enrol_get_users_courses', { userid: int }, ({ userid }, call) => {
   const whose = call.world.accountSeenBy(call.person, userid);
   return call.world.school.coursesOf(whose).map((course) => ownCourseRecord(call, course, whose));
 });
@@ -136,13 +136,11 @@ define(
     criteriavalue: text,
     page: optional(int, 0),
     perpage: optional(int, 0),
-    requiredcapabilities: optional(list(text), []),
-    limittoenrolled: optional(bool, false),
   },
-  ({ criteriavalue, page, perpage, limittoenrolled }, call) => {
+  ({ criteriavalue, page, perpage }, call) => {
     const words = criteriavalue.toLowerCase().split(/\s+/).filter(Boolean);
     const found = listed(call)
-      .filter((course) => course.format !== 'site' && (!limittoenrolled || course.members.has(call.person.id)))
+      .filter((course) => course.format !== 'site')
       .filter((course) => {
         const about = `${course.fullname} ${course.shortname} ${course.summary}`.toLowerCase();
         return words.every((word) => about.includes(word));
@@ -155,7 +153,7 @@ define(
 define(
   'core_course_get_categories',
   {
-    criteria: optional(list(record({ key: oneOf('id', 'parent', 'name'), value: text })), []),
+    criteria: optional(list(record({ key: oneOf('id', 'parent'), value: text })), []),
     addsubcategories: optional(bool, true),
   },
   ({ criteria, addsubcategories }, call) => {

@@ -39,7 +39,7 @@ define(
 
 define(
   'core_group_get_course_user_groups',
-  { courseid: optional(int, 0), userid: optional(int, 0), groupingid: optional(int, 0) },
+  { courseid: optional(int, 0), userid: optional(int, 0) },
   ({ courseid, userid }, { world, person }) => {
     const { school } = world;
     const whose = world.accountSeenBy(person, userid, courseid ? school.enter(person, courseid) : undefined);

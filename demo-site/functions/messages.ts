@@ -172,11 +172,11 @@ define(
 
 define(
   'core_message_get_conversation_messages',
-  { currentuserid: int, convid: int, ...paging, newest: optional(bool, false), timefrom: optional(int, 0) },
-  ({ currentuserid, convid, newest, timefrom, ...page }, call) => {
+  { currentuserid: int, convid: int, ...paging, newest: optional(bool, false) },
+  ({ currentuserid, convid, newest, ...page }, call) => {
     own(call, currentuserid);
     const state = conversations(call.world);
-    const seen = state.seen(state.open(call.person, convid), call.person).filter((one) => one.time >= timefrom);
+    const seen = state.seen(state.open(call.person, convid), call.person);
     const messages = part(newest ? seen.toReversed() : seen, page);
     const authors = [...new Set(messages.map((one) => one.from))];
     return {

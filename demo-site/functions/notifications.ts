@@ -117,7 +117,7 @@ function of(world: World, person: Person): Notification[] {
 
 define(
   'message_popup_get_popup_notifications',
-  { useridto: optional(int, 0), newestfirst: optional(bool, true), limit: optional(int, 0), offset: optional(int, 0) },
+  { useridto: int, newestfirst: optional(bool, true), limit: optional(int, 0), offset: optional(int, 0) },
   ({ useridto, newestfirst, limit, offset }, call) => {
     const whose = call.world.accountSeenBy(call.person, useridto);
     const all = of(call.world, whose).sort((a, b) => (newestfirst ? -1 : 1) * (a.time - b.time || a.id - b.id));
@@ -130,7 +130,7 @@ define(
 
 define(
   'message_popup_get_unread_popup_notification_count',
-  { useridto: optional(int, 0) },
+  { useridto: int },
   ({ useridto }, { world, person }) =>
     of(world, world.accountSeenBy(person, useridto)).filter((one) => !one.read).length,
 );
@@ -146,17 +146,12 @@ define(
   },
 );
 
-define(
-  'core_message_mark_all_notifications_as_read',
-  { useridto: int, useridfrom: optional(int, 0), timecreatedto: optional(int, 0) },
-  ({ useridto, useridfrom, timecreatedto }, { world, person }) => {
-    for (const one of of(world, world.accountSeenBy(person, useridto))) {
-      const meant = (!useridfrom || one.from === useridfrom) && (!timecreatedto || one.time <= timecreatedto);
-      if (meant && !one.read) one.read = world.now();
-    }
-    return true;
-  },
-);
+define('core_message_mark_all_notifications_as_read', { useridto: int }, ({ useridto }, { world, person }) => {
+  for (const one of of(world, world.accountSeenBy(person, useridto))) {
+    if (!one.read) one.read = world.now();
+  }
+  return true;
+});
 
 /** Channels through which news reach people. */
 const PROCESSORS = [

@@ -96,13 +96,10 @@ function mayMeet({ world, person }: Call, other: Person): boolean {
   );
 }
 
-define(
-  'core_user_get_users_by_field',
-  { field: oneOf('id', 'username', 'email'), values: list(text) },
-  ({ field, values: wanted }, call) =>
-    call.world.accounts.people
-      .filter((person) => wanted.includes(String(person[field])) && !person.deleted && mayMeet(call, person))
-      .map((person) => profile(call, person)),
+define('core_user_get_users_by_field', { field: oneOf('id'), values: list(text) }, ({ field, values: wanted }, call) =>
+  call.world.accounts.people
+    .filter((person) => wanted.includes(String(person[field])) && !person.deleted && mayMeet(call, person))
+    .map((person) => profile(call, person)),
 );
 
 define(
@@ -247,7 +244,7 @@ define('core_user_remove_user_device', { uuid: text, appid: optional(text, '') }
   return { removed: index >= 0, warnings: [] };
 });
 
-define('message_airnotifier_get_user_devices', { appid: text, userid: optional(int, 0) }, (_, { world, person }) => ({
+define('message_airnotifier_get_user_devices', { appid: text }, (_, { world, person }) => ({
   devices: devices(world)
     .filter((one) => one.personId === person.id)
     .map(({ personId, ...device }) => ({ ...device, userid: personId, timemodified: device.timecreated })),

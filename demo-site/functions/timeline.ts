@@ -1,6 +1,7 @@
+import { SiteError } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
-import { bool, int, list, optional } from '../schema.ts';
+import { int, list, optional } from '../schema.ts';
 import type { Activity, Course } from '../school/courses.ts';
 import { show } from '../texts.ts';
 
@@ -71,6 +72,7 @@ function eventRecord(call: Call, { activity, course, time }: Due) {
 }
 
 function pageOf(call: Call, due: readonly Due[], from: number, to: number, after: number, limit: number) {
+  if (limit < 1 || limit > 50) throw new SiteError('limitnumtoolarge', 'Limit must be between 1 and 50 (inclusive)');
   const inside = due.filter(({ time }) => time >= from && (!to || time <= to));
   const start = after ? inside.findIndex(({ activity }) => eventId(activity) === after) + 1 : 0;
   const events = inside.slice(start, start + limit).map((one) => eventRecord(call, one));
@@ -84,8 +86,6 @@ define(
     timesortto: optional(int, 0),
     aftereventid: optional(int, 0),
     limitnum: optional(int, 20),
-    limittononsuspendedevents: optional(bool, false),
-    userid: optional(int, 0),
   },
   ({ timesortfrom, timesortto, aftereventid, limitnum }, call) =>
     pageOf(call, dueFor(call), timesortfrom, timesortto, aftereventid, limitnum),
