@@ -24,6 +24,8 @@ export interface StoredFile extends FileArea {
   readonly type: string;
   readonly changed: number;
   readonly content: () => Content;
+  /** Stands in the address in place of the item: it rises with each change. */
+  readonly revision?: () => number;
   readonly withoutLength?: true;
   readonly named?: true;
   readonly author?: string;
@@ -79,8 +81,11 @@ export function filePath(file: StoredFile): string {
 }
 
 export function fileUrl(root: string, file: StoredFile): string {
-  return `${root}/webservice/pluginfile.php${filePath(file)}`;
+  return `${root}/webservice/pluginfile.php${filePath({ ...file, itemId: file.revision?.() ?? file.itemId })}`;
 }
+
+/** Types whose files carry their revision in the address; the site itself takes any number there. */
+const REVISED = /^(\/\d+\/mod_(?:page|resource|folder|imscp)\/content\/)\d+/;
 
 /** The bytes of a file, with the site's address where its text names it. */
 export function contentOf(root: string, file: StoredFile): Content {
@@ -117,6 +122,7 @@ function drawn(key: string, make: () => Buffer): () => Content {
 export class FileStore {
   /** By the number of their place, then by their address. */
   private readonly places = new Map<number, Map<string, StoredFile>>();
+  private readonly revisions = new Map<number, number>();
   private readonly world: World;
 
   constructor(world: World) {
@@ -164,7 +170,8 @@ export class FileStore {
     changed = this.world.now(),
     more: Pick<StoredFile, 'author' | 'license'> = {},
   ): StoredFile {
-    const stored = { ...area, ...file, ...more, type: file.type ?? typeOf(file.name), changed };
+    const revision = REVISED.test(areaPath(area)) ? () => this.revisionOf(area.contextId) : undefined;
+    const stored = { ...area, ...file, ...more, type: file.type ?? typeOf(file.name), changed, revision };
     this.put(stored);
     return stored;
   }
@@ -193,17 +200,27 @@ export class FileStore {
     this.places.get(file.contextId)?.delete(decodeURIComponent(filePath(file)));
   }
 
+  revisionOf(contextId: number): number {
+    return this.revisions.get(contextId) ?? 1;
+  }
+
+  /** An area with the number that stands in the addresses of its files now. */
+  current(area: FileArea): FileArea {
+    return REVISED.test(areaPath(area)) ? { ...area, itemId: this.revisionOf(area.contextId) } : area;
+  }
+
   /** Other bytes, a later date. */
   change(path: string): void {
     const file = this.find(path);
     const changed = Math.max(this.world.now(), file.changed + 1);
     const content = pattern(file.content().size, changed);
     this.put({ ...file, changed, content: () => content });
+    this.revisions.set(file.contextId, this.revisionOf(file.contextId) + 1);
   }
 
   /** By the decoded address after "pluginfile.php". */
   find(path: string): StoredFile {
-    const file = this.places.get(Number(path.split('/')[1]))?.get(path);
+    const file = this.places.get(Number(path.split('/')[1]))?.get(path.replace(REVISED, (_, place) => `${place}0`));
     if (!file) throw missingRecord('the file');
     return file;
   }

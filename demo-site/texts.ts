@@ -21,5 +21,8 @@ export function show(visit: Visit, html: string, area?: FileArea): string {
   const named = html.replaceAll('{site}', visit.root);
   const filtered = visit.filter ? filterLanguages(named, visit.lang) : named;
   if (!area || !visit.fileUrls) return filtered;
-  return filtered.replaceAll('@@PLUGINFILE@@', `${visit.root}/webservice/pluginfile.php${areaPath(area)}`);
+  return filtered.replaceAll(
+    '@@PLUGINFILE@@',
+    `${visit.root}/webservice/pluginfile.php${areaPath(visit.world.files.current(area))}`,
+  );
 }

@@ -66,7 +66,6 @@ defineByCourses('mod_book_get_books_by_courses', 'book', 'books', (_, { settings
   numbering: settings.numbering ?? 1,
   navstyle: settings.navstyle ?? 1,
   customtitles: 0,
-  revision: 1,
   timecreated: changed,
   timemodified: changed,
 }));

@@ -1,7 +1,6 @@
 import { defineByCourses, defineView } from '../activities.ts';
 
 defineByCourses('mod_folder_get_folders_by_courses', 'folder', 'folders', (_, { changed }) => ({
-  revision: 1,
   timemodified: changed,
   display: 0,
   showexpanded: 1,

@@ -26,7 +26,6 @@ defineContents('imscp', (call, activity) => {
 });
 
 defineByCourses('mod_imscp_get_imscps_by_courses', 'imscp', 'imscps', (_, { changed }) => ({
-  revision: 1,
   keepold: 1,
   timemodified: changed,
 }));

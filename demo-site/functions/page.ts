@@ -7,7 +7,6 @@ export function displayFields({ settings, changed }: Activity) {
   return {
     display: settings.display ?? 0,
     displayoptions: settings.displayoptions ?? 'a:1:{s:10:"printintro";i:1;}',
-    revision: 1,
     timemodified: changed,
   };
 }
