@@ -1,3 +1,4 @@
 // The list of features. Without its line here, a feature is gone.
 export { AddonModPageModule } from './page/page.module';
+export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';

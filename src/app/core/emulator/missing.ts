@@ -1,11 +1,11 @@
-import { NEVER, Observable, throwError } from 'rxjs';
+import { EMPTY, NEVER, Observable, throwError } from 'rxjs';
 import { DeviceApplication } from '@/device/application';
 import { DeviceDiagnostic, LocationAuthorization } from '@/device/diagnostic';
 import { DeviceInformation } from '@/device/information';
 import { DeviceKeyboard } from '@/device/keyboard';
 import { DeviceMedia } from '@/device/media';
 import { DeviceNativeHttp } from '@/device/native-http';
-import { DevicePush } from '@/device/push';
+import { DevicePush, DevicePushNotification } from '@/device/push';
 import { DeviceQRScanner } from '@/device/qr-scanner';
 import { DeviceSQLite } from '@/device/sqlite';
 import { DeviceStatusBar } from '@/device/status-bar';
@@ -94,7 +94,20 @@ export class MissingNativeHttp extends DeviceNativeHttp {
   }
 }
 
+/** Nobody can reach a browser, so nothing ever comes. */
 export class MissingPush extends DevicePush {
+  register(): Observable<string> {
+    return EMPTY;
+  }
+
+  notifications(): Observable<DevicePushNotification> {
+    return EMPTY;
+  }
+
+  async setBadge(): Promise<void> {
+    // It has no icon.
+  }
+
   async createChannel(): Promise<void> {
     throw missing('Push');
   }

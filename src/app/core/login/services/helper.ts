@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, signal } from '@angular/core';
 import type { CoreSite } from '@/classes/site';
 import type { CorePageParams } from '@/services/navigator';
 import { makeSingleton } from '@/singletons/singleton';
@@ -34,7 +34,7 @@ export class CoreLoginHelperProvider {
 
   private readonly session = new LoginSession();
   private readonly navigation = new LoginNavigation(this.session);
-  private siteCounter: (siteId: string) => number = () => 0;
+  private readonly siteCounter = signal<(siteId: string) => number>(() => 0);
 
   /** Opens the first page of the site that the user signed in to. */
   goToSiteInitialPage(options?: CoreLoginMainMenuOptions): Promise<void> {
@@ -80,14 +80,14 @@ export class CoreLoginHelperProvider {
     this.navigation.openCourse = open;
   }
 
-  /** How many notifications wait for the user of a site. */
+  /** How many notifications wait for the user of a site. Templates and signals follow it. */
   getSiteCounter(siteId: string): number {
-    return this.siteCounter(siteId);
+    return this.siteCounter()(siteId);
   }
 
   /** Says where that number comes from. */
   setSiteCounter(counter: (siteId: string) => number): void {
-    this.siteCounter = counter;
+    this.siteCounter.set(counter);
   }
 
   /** Leads the user of an expired session to sign in again. Never fails. */

@@ -24,11 +24,6 @@ import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from
 import { CoreLogger } from '@/singletons/logger';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
-interface SiteRow extends CoreSiteListEntry {
-  /** New notifications; 0 shows nothing. */
-  badge: number;
-}
-
 /** The accounts on this device. */
 @Component({
   selector: 'page-core-login-sites',
@@ -58,10 +53,10 @@ interface SiteRow extends CoreSiteListEntry {
   styleUrl: './sites.css',
 })
 export class CoreLoginSitesPage implements OnInit {
-  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  protected readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly logger = CoreLogger.getInstance('CoreLoginSitesPage');
 
-  protected readonly sites = signal<SiteRow[]>([]);
+  protected readonly sites = signal<CoreSiteListEntry[]>([]);
   protected readonly showDelete = signal(false);
 
   async ngOnInit(): Promise<void> {
@@ -75,7 +70,6 @@ export class CoreLoginSitesPage implements OnInit {
       sites.map((site) => ({
         ...site,
         siteUrl: site.siteUrl.replace(/^https?:\/\//, ''),
-        badge: this.loginHelper.getSiteCounter(site.id),
       })),
     );
   }
@@ -110,7 +104,7 @@ export class CoreLoginSitesPage implements OnInit {
     this.showDelete.update((shown) => !shown);
   }
 
-  protected async deleteSite(event: Event, site: SiteRow): Promise<void> {
+  protected async deleteSite(event: Event, site: CoreSiteListEntry): Promise<void> {
     // The row below would open the site.
     event.stopPropagation();
 

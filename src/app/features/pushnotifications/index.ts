@@ -1,0 +1,4 @@
+export type { AddonPushNotification } from './services/notification';
+export { AddonPushNotificationsDelegate } from './services/push-delegate';
+export type { AddonPushNotificationsClickHandler } from './services/push-delegate';
+export { AddonPushNotifications, AddonPushNotificationsProvider } from './services/push-notifications';

@@ -1,0 +1,99 @@
+import { ReplaySubject, Subject } from 'rxjs';
+import { DevicePush, DevicePushNotification } from '@/device/push';
+import { CoreInit, CoreSites } from '@/singletons/companions';
+import { restartClient, setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { signIn } from '@testing/signed-in';
+import { AddonPushNotifications, AddonPushNotificationsDelegate } from './index';
+import { TestBed } from '@angular/core/testing';
+
+/** A phone: its push service gives ids and brings notifications when the test says so. */
+class Phone extends DevicePush {
+  readonly ids = new ReplaySubject<string>(1);
+  readonly arrivals = new Subject<DevicePushNotification>();
+  badge = 0;
+
+  register = () => this.ids;
+  notifications = () => this.arrivals;
+  createChannel = async () => undefined;
+  async setBadge(count: number): Promise<void> {
+    this.badge = count;
+  }
+}
+
+describe('push notifications', () => {
+  let phone = new Phone();
+  setUpClient({ provide: DevicePush, useFactory: () => phone });
+  beforeEach(() => void (phone = new Phone()));
+
+  it('reach this device once for each account, also when its id changes, and no longer when the account is deleted', async () => {
+    const push = AddonPushNotifications.instance;
+    const demo = demoSite();
+    const site = await signIn(demo);
+    const devices = async (username = 'student') => {
+      const { token } = await demo.signIn(username);
+      const body = new URLSearchParams({
+        wstoken: token,
+        wsfunction: 'message_airnotifier_get_user_devices',
+        appid: 'x',
+      });
+      const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+        method: 'POST',
+        body,
+      });
+      const answer: { devices: { pushid: string }[] } = await reply.json();
+      return answer.devices.map(({ pushid }) => pushid).filter((id) => id !== 'old-phone');
+    };
+
+    phone.ids.next('first');
+    await eventually(async () => expect(await devices()).toEqual(['first']));
+    phone.ids.next('second');
+    await eventually(async () => expect(await devices()).toEqual(['second']));
+    expect(push.getPushId()).toBe('second');
+
+    await signIn(demo, 'teacher');
+    await eventually(async () => expect(await devices('teacher')).toEqual(['second']));
+    await CoreSites.instance.deleteSite(site.getId());
+    await eventually(async () => expect(await devices()).toEqual([]));
+    expect(await devices('teacher')).toEqual(['second']);
+  });
+
+  it('come to those who listen; a tap opens what it is about, but only for an account of this device', async () => {
+    const site = (await signIn(demoSite())).getId();
+    expect(AddonPushNotifications.instance.getPushId()).toBe('');
+    const delegate = TestBed.inject(AddonPushNotificationsDelegate);
+    const [heard, opened]: string[][] = [[], []];
+    delegate.notifications.subscribe(({ title }) => heard.push(title));
+    const handler = (name: string, priority: number, component: string) =>
+      delegate.registerClickHandler({
+        name,
+        priority,
+        handles: (notification) => notification.component === component,
+        handleClick: ({ title }) => opened.push(`${name}: ${title}`),
+      });
+    handler('any forum', 0, 'mod_forum');
+    handler('forum', 1, 'mod_forum');
+    handler('quiz', 2, 'mod_quiz');
+
+    const data = { site, component: 'mod_forum' };
+    phone.arrivals.next({ title: 'New post', data, tapped: false });
+    phone.arrivals.next({ title: 'Elsewhere', data: { ...data, site: 'deleted' }, tapped: true });
+    phone.arrivals.next({ title: 'Broken', data: 'x', tapped: true });
+    phone.arrivals.next({ title: 'Reply', data, tapped: true });
+    CoreInit.instance.executeInitProcesses();
+    await eventually(() => expect(opened).toEqual(['forum: Reply']));
+    expect(heard).toEqual(['New post']);
+  });
+
+  it('are counted for each account, also after a restart', async () => {
+    const count = (addon: string, number: number, siteId: string) =>
+      AddonPushNotifications.instance.updateAddonCounter(addon, number, siteId);
+    await Promise.all([count('messages', 2, 'a'), count('notifications', 3, 'a'), count('messages', 4, 'b')]);
+    await count('messages', 1, 'a');
+    expect(phone.badge).toBe(8);
+    await restartClient();
+    await eventually(() => expect(AddonPushNotifications.instance.getSiteCounter('a')).toBe(4));
+    expect(AddonPushNotifications.instance.getSiteCounter('c')).toBe(0);
+  });
+});
