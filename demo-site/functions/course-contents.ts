@@ -95,6 +95,11 @@ function sectionName(call: Call, course: Course, section: Section): string {
   return `${day(start)} - ${day(start + WEEK - 86400)}`;
 }
 
+/** Sections that the course had when it was longer. */
+function isLeftOver({ formatOptions }: Course, { number }: Section): boolean {
+  return number > Number(formatOptions.find(({ name }) => name === 'numsections')?.value ?? Infinity);
+}
+
 const SWITCHES = ['includestealthmodules', 'excludemodules', 'excludecontents'];
 const CHOICES = ['sectionid', 'sectionnumber', 'cmid', 'modid', 'modname'];
 
@@ -146,7 +151,7 @@ define(
           summary: show(call, section.summary, place),
           summaryformat: 1,
           section: section.number,
-          hiddenbynumsections: 0,
+          hiddenbynumsections: Number(isLeftOver(course, section)),
           uservisible: open,
           ...(section.restriction && { availabilityinfo: section.restriction }),
           modules: open && !isOn('excludemodules') ? records(shown) : [],

@@ -15,6 +15,7 @@ import './folder.ts';
 import './grades.ts';
 import './group.ts';
 import './imscp.ts';
+import './lti.ts';
 import './messages.ts';
 import './mobile.ts';
 import './notes.ts';

@@ -154,6 +154,31 @@ define(
   },
 );
 
+/** Everybody can write to themselves, also before the first message. */
+define(
+  'core_message_get_self_conversation',
+  { userid: int, messagelimit: optional(int, 100) },
+  ({ userid, messagelimit }, call) => {
+    own(call, userid);
+    const conversation = conversations(call.world).betweenOrNew(userid, userid);
+    return conversationRecord(call, conversation, { memberlimit: 0, messagelimit });
+  },
+);
+
+define(
+  'core_message_get_member_info',
+  {
+    referenceuserid: int,
+    userids: list(int),
+    includecontactrequests: optional(bool, false),
+    includeprivacyinfo: optional(bool, false),
+  },
+  ({ referenceuserid, userids, ...about }, call) => {
+    own(call, referenceuserid);
+    return userids.map((id) => memberRecord(call, known(call, id), about));
+  },
+);
+
 define(
   'core_message_get_conversation_members',
   {

@@ -58,12 +58,20 @@ function framed({ root }: PageVisit): Reply {
   );
 }
 
+/** A tool of somebody else: it shows who was sent to it. */
+function microscope({ posted, value }: PageVisit): Reply {
+  if (!posted || !value('oauth_nonce')) return page('Microscope', '<p>Please come from your course.</p>');
+  const who = `${value('lis_person_name_full')} (${value('roles')})`;
+  return page('Microscope', `<p id="who">Welcome, ${escapeHtml(who)}.</p><p>Focus with the left wheel.</p>`);
+}
+
 const FREE: Readonly<Record<string, (visit: PageVisit) => Reply>> = {
   '/policy/policy.html': policyPage,
   '/policy/policy.php': policyPage,
   '/policy/rules': policyPage,
   '/policy/policy.pdf': () => ({ headers: { 'content-type': 'application/pdf' }, body: pdf('Site policy', POLICY) }),
   '/webservice/recaptcha.php': challenge,
+  '/tools/microscope': microscope,
   '/frames/outer.html': framed,
   '/frames/inner.html': () => page('The inner frame', '<p><a href="outer.html">Around and around</a></p>'),
   '/media/player/vimeo/wsplayer.php': ({ value }) =>

@@ -39,6 +39,12 @@ export function coursePlans(now: number): CoursePlan[] {
               intro: '<p>What the whole school should know.</p>',
               settings: { kind: 'news' },
             },
+            { type: 'url', name: 'Ferry times', place: 10, settings: { url: 'https://ferry.harbour.example/' } },
+            {
+              type: 'label',
+              name: 'Lost and found',
+              intro: '<p>A <strong>red boot</strong> waits in the office.</p>',
+            },
           ],
         },
         {
@@ -48,6 +54,7 @@ export function coursePlans(now: number): CoursePlan[] {
             {
               type: 'page',
               name: 'House rules',
+              place: 1,
               settings: { content: '<p>Be kind. Rinse your boots. Lock the boat house.</p>' },
             },
           ],
@@ -105,6 +112,7 @@ export function coursePlans(now: number): CoursePlan[] {
             {
               type: 'resource',
               name: 'Tide table',
+              showsIntro: true,
               intro: '<p>Print it, or keep it on your phone.</p>',
               files: [
                 pdfFile('Tide table.pdf', 'Tides, Harbour pier', [
@@ -128,6 +136,7 @@ export function coursePlans(now: number): CoursePlan[] {
             {
               type: 'assign',
               name: 'Your first transect',
+              showsIntro: true,
               intro:
                 '<p>Lay a line from the high to the low water mark. Every two metres, count what lives in the frame. Hand in your table and two sentences: what surprised you?</p>',
               groupMode: 2,
@@ -192,7 +201,10 @@ export function coursePlans(now: number): CoursePlan[] {
       teachers: [27],
       students: [3, 6, 7, 8, 11, 14, 20, 21],
       format: 'weeks',
-      formatOptions: [{ name: 'coursedisplay', value: 1 }],
+      formatOptions: [
+        { name: 'coursedisplay', value: 1 },
+        { name: 'numsections', value: 2 },
+      ],
       customFields: [{ name: 'Season', shortname: 'season', type: 'text', value: 'Spring' }],
       sections: [
         {
@@ -213,6 +225,7 @@ export function coursePlans(now: number): CoursePlan[] {
           ],
         },
         { name: '', activities: [{ type: 'lesson', name: 'Chance and dice', settings: {} }] },
+        { name: 'Left over from last year', activities: [] },
       ],
     },
     {

@@ -6,6 +6,6 @@ export const tools = (): ActivityPlan[] => [
     name: 'Microscope in the lab',
     intro: '<p>Look through the microscope of the university.</p>',
     completion: 2,
-    settings: { endpoint: '{site}/docs/microscope' },
+    settings: { endpoint: '{site}/tools/microscope' },
   },
 ];
