@@ -199,6 +199,7 @@ export class CoreFilepoolProvider {
 
   readonly determinePackagesStatus = determinePackagesStatus;
   readonly getPackages = this.packages.getPackages.bind(this.packages);
+  readonly takeInterruptedPackages = this.packages.takeInterruptedPackages.bind(this.packages);
   readonly getPackageData = this.packages.getPackageData.bind(this.packages);
   readonly getPackageStatus = this.packages.getPackageStatus.bind(this.packages);
   readonly getPackagePreviousStatus = this.packages.getPackagePreviousStatus.bind(this.packages);

@@ -52,6 +52,8 @@ export function packageFilePath(dirPath: string, file: CoreWSFileRecord): string
 export class FilepoolPackages {
   /** The runs that go on now, by site and package. */
   protected readonly packagesPromises = new Map<string, Map<string, Promise<void>>>();
+  /** By site: what was being downloaded when the app was closed. */
+  protected readonly interrupted = new Map<string, CoreFilepoolPackageRecord[]>();
   /** By site: the states that an earlier run of the app left behind have been mended. */
   protected readonly mended = new Map<string, Promise<void>>();
 
@@ -81,9 +83,18 @@ export class FilepoolPackages {
     const rows = await db.getRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE_NAME, {
       status: CoreConstants.DOWNLOADING,
     });
+    this.interrupted.set(siteId, rows);
     for (const row of rows) {
       await this.restorePrevious(db, siteId, row);
     }
+  }
+
+  /** The packages whose download the end of the app has interrupted. Whoever asks first goes on with them. */
+  async takeInterruptedPackages(siteId: string): Promise<CoreFilepoolPackageRecord[]> {
+    const { id } = await this.open(siteId);
+    const interrupted = this.interrupted.get(id) ?? [];
+    this.interrupted.delete(id);
+    return interrupted;
   }
 
   protected async restorePrevious(db: SQLiteDB, siteId: string, row: CoreFilepoolPackageRecord): Promise<string> {

@@ -1,11 +1,21 @@
 import { Injectable } from '@angular/core';
 import { translatedError } from '@/classes/translated-error';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import type { CorePageParams } from '@/services/navigator';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreCourse } from './course';
+import {
+  COURSE_COMPONENT,
+  CoreCourseDownloadProgressCallback,
+  CoreCourseDownloadStates,
+  CoreCourseDownloads,
+} from './course-downloads';
+import { CoreCourses } from './courses';
+import { CoreCourseModules } from './module-delegate';
 import { CoreCourseModulePrefetch } from './module-prefetch-delegate';
-import type { CoreCourseModuleRecord } from './records';
+import type { CoreCourseModuleRecord, CoreCourseRecord, CoreCourseSectionRecord } from './records';
 
 /** How screens show the download state of a course. */
 export interface CoreCourseStatusDisplay {
@@ -23,9 +33,55 @@ const displays: Readonly<Record<CoreDownloadStatus, CoreCourseStatusDisplay>> = 
   notdownloadable: { icon: '', title: '' },
 };
 
-/** What several screens do with courses. */
+/** What several screens do with courses and their parts: open, download, remove. */
 @Injectable({ providedIn: 'root' })
 export class CoreCourseHelperProvider {
+  private readonly downloads = new CoreCourseDownloads();
+
+  // Opening
+
+  /** Opens the page of a course, at a section or a module when `params` name one. */
+  async openCourse(course: CoreCourseRecord, params: CorePageParams = {}): Promise<void> {
+    await CoreNavigator.instance.push('CoreCourseSectionPage', { ...params, courseId: course.id, course });
+  }
+
+  /** The same for who knows only its id, in the account that is given. */
+  async getAndOpenCourse(courseId: number, params: CorePageParams = {}, siteId?: string): Promise<void> {
+    if (siteId && siteId !== CoreSites.instance.getCurrentSiteId()) {
+      const { CoreLoginHelper } = await import('@/core/login/services/helper');
+      await CoreLoginHelper.instance.redirect('CoreCourseSectionPage', { ...params, courseId }, siteId);
+      return;
+    }
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    let course: CoreCourseRecord;
+    try {
+      course = await CoreCourses.instance.getCourse(courseId);
+    } finally {
+      void loading.dismiss();
+    }
+    await this.openCourse(course, params);
+  }
+
+  /** Opens the page of a module as a tap on its row does. */
+  async openModule(module: CoreCourseModuleRecord, courseId: number, modParams?: CorePageParams): Promise<void> {
+    await CoreCourseModules.instance.handlersInitPromise;
+    await CoreCourseModules.instance.getModuleRowData(module, courseId).action?.(modParams);
+  }
+
+  /** The contents of a course, with what the rows of its modules show. */
+  async getSectionsToShow(courseId: number, options?: CoreReadOptions): Promise<CoreCourseSectionRecord[]> {
+    const [sections] = await Promise.all([
+      CoreCourse.instance.getSections(courseId, options),
+      CoreCourseModules.instance.handlersInitPromise,
+    ]);
+    for (const module of sections.flatMap(({ modules }) => modules)) {
+      module.handlerData = CoreCourseModules.instance.getModuleRowData(module, courseId);
+    }
+    return sections;
+  }
+
+  // Downloading
+
   getCourseStatusIconAndTitleFromStatus(status: CoreDownloadStatus): CoreCourseStatusDisplay {
     return displays[status];
   }
@@ -53,12 +109,87 @@ export class CoreCourseHelperProvider {
     await downloads.deleteModuleData(module, courseId);
   }
 
+  /** Downloads what is missing of some modules of a course: those of a section, for example. Asks before much data. */
+  async downloadModules(
+    modules: readonly CoreCourseModuleRecord[],
+    courseId: number,
+    onProgress?: CoreCourseDownloadProgressCallback,
+  ): Promise<void> {
+    const missing = await this.downloads.getMissing(modules, courseId);
+    await this.confirmDownload([{ courseId, missing }]);
+    await this.downloads.downloadModules(missing, courseId, onProgress);
+  }
+
+  /** Downloads a course, or what has changed in it. Asks before much data; joins a download that is under way. */
+  async downloadCourse(courseId: number, onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
+    await this.confirmCourses([courseId]);
+    await this.downloads.downloadCourse(courseId, onProgress);
+  }
+
+  /**
+   * Downloads several courses after one question, one after the other. Goes on when one fails; then fails with the first
+   * failure.
+   *
+   * @param onProgress Hears how many courses are done.
+   */
+  async downloadCourses(courseIds: readonly number[], onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
+    await this.confirmCourses(courseIds);
+    const total = courseIds.length;
+    const failures: unknown[] = [];
+    for (const [count, courseId] of courseIds.entries()) {
+      onProgress?.({ count, total });
+      await this.downloads.downloadCourse(courseId).catch((error: unknown) => failures.push(error));
+    }
+    onProgress?.({ count: total, total });
+    if (failures.length) {
+      throw failures[0];
+    }
+  }
+
+  /** Goes on with downloads that the end of the app has interrupted. */
+  resumeDownloads(): Promise<void> {
+    return this.downloads.resume();
+  }
+
+  /** The download states of all sections of a course, by their ids, and of the whole. The course's own state follows. */
+  getDownloadStates(sections: readonly CoreCourseSectionRecord[], courseId: number): Promise<CoreCourseDownloadStates> {
+    return this.downloads.getStates(sections, courseId);
+  }
+
   /** Removes all that a course has on the device, apart from what the user wrote. */
   async deleteCourseFiles(courseId: number): Promise<void> {
     const sections = await CoreCourse.instance.getSections(courseId);
     const modules = sections.flatMap((section) => section.modules);
-    await Promise.all(modules.map((module) => CoreCourseModulePrefetch.instance.deleteModuleData(module, courseId)));
+    await Promise.all([
+      ...modules.map((module) => CoreCourseModulePrefetch.instance.deleteModuleData(module, courseId)),
+      CoreFilepool.instance.removeFilesByComponent(CoreSites.instance.getCurrentSiteId(), COURSE_COMPONENT, courseId),
+    ]);
     await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED);
+  }
+
+  private async confirmCourses(courseIds: readonly number[]): Promise<void> {
+    const parts = await Promise.all(
+      courseIds
+        .filter((id) => !this.downloads.isRunning(id))
+        .map(async (courseId) => {
+          const sections = await CoreCourse.instance.getSections(courseId);
+          const modules = sections.flatMap((section) => section.modules);
+          return { courseId, missing: await this.downloads.getMissing(modules, courseId) };
+        }),
+    );
+    await this.confirmDownload(parts);
+  }
+
+  private async confirmDownload(
+    parts: readonly { courseId: number; missing: readonly CoreCourseModuleRecord[] }[],
+  ): Promise<void> {
+    const sizes = await Promise.all(
+      parts.map(({ courseId, missing }) => CoreCourseModulePrefetch.instance.getDownloadSize(missing, courseId)),
+    );
+    await CoreDomUtils.instance.confirmDownloadSize({
+      size: sizes.reduce((sum, { size }) => sum + size, 0),
+      total: sizes.every(({ total }) => total),
+    });
   }
 }
 

@@ -1,0 +1,180 @@
+import { CoreCanceledError } from '@/classes/errors';
+import { CoreQueueRunner } from '@/classes/queue-runner';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
+import { CoreCourse } from './course';
+import { CoreCourses } from './courses';
+import { CoreCourseModuleDownloadState, CoreCourseModulePrefetch } from './module-prefetch-delegate';
+import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
+
+/** How many modules, or courses, of a download are done. */
+export interface CoreCourseDownloadProgress {
+  count: number;
+  total: number;
+}
+
+export interface CoreCourseDownloadStates {
+  course: CoreCourseModuleDownloadState;
+  /** By their ids. */
+  sections: Map<number, CoreCourseModuleDownloadState>;
+}
+
+export type CoreCourseDownloadProgressCallback = (progress: CoreCourseDownloadProgress) => void;
+
+/** Under which the texts and pictures of a course itself are stored, with its id. */
+export const COURSE_COMPONENT = 'core_course';
+
+/** Modules of one download that are fetched side by side: their requests travel together. */
+const PARALLEL_MODULES = 5;
+
+/** Downloads whole courses, and parts of them. It asks nothing and shows nothing. */
+export class CoreCourseDownloads {
+  /** The courses that are being downloaded, by site and id. */
+  private readonly running = new Map<string, Promise<void>>();
+
+  isRunning(courseId: number, siteId = CoreSites.instance.getCurrentSiteId()): boolean {
+    return this.running.has(`${siteId} ${courseId}`);
+  }
+
+  /** What a download would have to fetch of the modules. */
+  async getMissing(modules: readonly CoreCourseModuleRecord[], courseId: number): Promise<CoreCourseModuleRecord[]> {
+    const states = await CoreCourseModulePrefetch.instance.getModulesDownloadStates(modules, courseId);
+    const missing: (CoreDownloadStatus | undefined)[] = [CoreConstants.NOT_DOWNLOADED, CoreConstants.OUTDATED];
+    return modules.filter(({ id }) => missing.includes(states.get(id)?.status));
+  }
+
+  /** All of them, also when some fail; then fails with the first failure. */
+  async downloadModules(
+    modules: readonly CoreCourseModuleRecord[],
+    courseId: number,
+    onProgress?: CoreCourseDownloadProgressCallback,
+  ): Promise<void> {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const runner = new CoreQueueRunner(PARALLEL_MODULES);
+    const total = modules.length;
+    let count = 0;
+    onProgress?.({ count, total });
+    await allPromises(
+      modules.map((module) =>
+        runner.run(String(module.id), async () => {
+          if (CoreSites.instance.getCurrentSiteId() !== siteId) {
+            // Another account must not get it. The rest follows when the user is back.
+            throw new CoreCanceledError();
+          }
+          await CoreCourseModulePrefetch.instance.downloadModule(module, courseId);
+          onProgress?.({ count: ++count, total });
+        }),
+      ),
+    );
+  }
+
+  /** Joins a download of the course that is under way. */
+  downloadCourse(courseId: number, onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const key = `${siteId} ${courseId}`;
+    let run = this.running.get(key);
+    if (!run) {
+      run = this.fetchCourse(courseId, siteId, onProgress).finally(() => this.running.delete(key));
+      this.running.set(key, run);
+    }
+    return run;
+  }
+
+  /** Goes on with what the end of the app, or of the session, has interrupted. Nobody waits: the states tell the end. */
+  async resume(): Promise<void> {
+    if (!CoreSites.instance.isLoggedIn() || !CoreApp.instance.isOnline()) {
+      return;
+    }
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    for (const [courseId, status] of await CoreCourse.instance.getStoredCourses()) {
+      if (status === CoreConstants.DOWNLOADING && !this.isRunning(courseId)) {
+        await ignoreErrors(this.downloadCourse(courseId));
+      }
+    }
+    for (const { component, componentId } of await CoreFilepool.instance.takeInterruptedPackages(siteId)) {
+      await ignoreErrors(this.resumeModule(component, Number(componentId)));
+    }
+  }
+
+  /** All sections must be given: the course's own state follows theirs. */
+  async getStates(sections: readonly CoreCourseSectionRecord[], courseId: number): Promise<CoreCourseDownloadStates> {
+    const modules = sections.flatMap((section) => section.modules);
+    const states = await CoreCourseModulePrefetch.instance.getModulesDownloadStates(modules, courseId);
+    const course = stateOfModules(modules, states);
+    await this.updateCourseStatus(courseId, course.status);
+    return { course, sections: new Map(sections.map(({ id, modules }) => [id, stateOfModules(modules, states)])) };
+  }
+
+  /** Also a course that was downloaded whole gets new modules, and others change. */
+  private async updateCourseStatus(courseId: number, current: CoreDownloadStatus): Promise<void> {
+    const { DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
+    const stored = await CoreCourse.instance.getCourseStatus(courseId);
+    if (stored === DOWNLOADED || stored === OUTDATED) {
+      const isCurrent = current === DOWNLOADED || current === NOT_DOWNLOADABLE;
+      await CoreCourse.instance.setCourseStatus(courseId, isCurrent ? DOWNLOADED : OUTDATED);
+    }
+  }
+
+  private async resumeModule(component: string, cmId: number): Promise<void> {
+    const { courseId, modName } = await CoreCourse.instance.getModulePlace(cmId);
+    if (CoreCourseModulePrefetch.instance.getHandler(modName)?.component === component) {
+      const module = await CoreCourse.instance.getModule(cmId, courseId);
+      await CoreCourseModulePrefetch.instance.downloadModule(module, courseId);
+    }
+  }
+
+  private async fetchCourse(
+    courseId: number,
+    siteId: string,
+    onProgress?: CoreCourseDownloadProgressCallback,
+  ): Promise<void> {
+    const stored = await CoreCourse.instance.getCourseStatus(courseId, siteId);
+    // A download that was interrupted has nothing to go back to.
+    const previous = stored === CoreConstants.DOWNLOADING ? CoreConstants.NOT_DOWNLOADED : stored;
+    await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.DOWNLOADING, siteId);
+    try {
+      const options = { siteId, readingStrategy: ReadingStrategy.PreferNetwork };
+      const [sections, course] = await Promise.all([
+        CoreCourse.instance.getSections(courseId, { ...options, readingStrategy: ReadingStrategy.OnlyNetwork }),
+        CoreCourses.instance.getCourse(courseId, options),
+      ]);
+      await CoreCourseModulePrefetch.instance.invalidateCourseUpdates(courseId);
+      const texts = [course.summary, ...sections.map(({ summary }) => summary)].join('');
+      const pictures = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts);
+      const files = [...pictures, ...(course.courseImage ? [{ fileurl: course.courseImage }] : [])];
+      const missing = await this.getMissing(
+        sections.flatMap((section) => section.modules),
+        courseId,
+      );
+      await allPromises([
+        CoreFilepool.instance.addFilesToQueue(siteId, files, COURSE_COMPONENT, courseId),
+        this.downloadModules(missing, courseId, onProgress),
+      ]);
+    } catch (error) {
+      if (CoreSites.instance.getCurrentSiteId() === siteId) {
+        await CoreCourse.instance.setCourseStatus(courseId, previous, siteId);
+      }
+      throw error;
+    }
+    await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.DOWNLOADED, siteId);
+  }
+}
+
+/** The state of modules as one; "notdownloadable" when there is nothing to download. */
+function stateOfModules(
+  modules: readonly CoreCourseModuleRecord[],
+  states: ReadonlyMap<number, CoreCourseModuleDownloadState>,
+): CoreCourseModuleDownloadState {
+  const known = modules.flatMap(({ id }) => states.get(id) ?? []);
+  return {
+    status: known.reduce<string>(
+      (status, state) => CoreFilepool.instance.determinePackagesStatus(status, state.status),
+      CoreConstants.NOT_DOWNLOADABLE,
+    ) as CoreDownloadStatus,
+    canCheckUpdates: known.every(
+      ({ status, canCheckUpdates }) => canCheckUpdates || status === CoreConstants.NOT_DOWNLOADABLE,
+    ),
+  };
+}

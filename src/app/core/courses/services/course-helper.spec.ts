@@ -1,0 +1,54 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
+import { AddonModPageModule } from '@/features/page/page.module';
+import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { restartClient, setUpClient, withFeatures } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { CoreCourse } from './course';
+import { CoreCourseHelper } from './course-helper';
+import { initCoreCourseDB } from './course-status';
+import type { CoreCourseDownloadProgress } from './course-downloads';
+
+const COURSE = 2;
+const PAGE_OF_ANOTHER = 2010;
+
+describe('a whole course on the device', () => {
+  setUpClient(withFeatures(AddonModPageModule));
+
+  beforeEach(() => initCoreCourseDB());
+
+  it('comes with all that can be downloaded, and is outdated once the site has changed it', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    const progress: CoreCourseDownloadProgress[] = [];
+    await CoreCourseHelper.instance.downloadCourse(COURSE, (step) => progress.push(step));
+    expect(progress[0].count).toBe(0);
+    expect(progress.at(-1)).toEqual({ count: progress[0].total, total: progress[0].total });
+    expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('downloaded');
+
+    const sections = await CoreCourse.instance.getSections(COURSE);
+    const page = sections.flatMap(({ modules }) => modules).find(({ modname }) => modname === 'page')!;
+    await demo.control({ advance: 60 });
+    await demo.control({ changeFile: decodeURIComponent(page.contents![0].fileurl!.split('pluginfile.php')[1]) });
+    const states = await CoreCourseHelper.instance.getDownloadStates(sections, COURSE);
+    expect(states.course.status).toBe('outdated');
+    expect([...states.sections.values()].filter(({ status }) => status === 'outdated')).toHaveLength(1);
+    expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('outdated');
+  });
+
+  it('goes on being downloaded after the app was closed in the middle, as does a single module of another', async () => {
+    const site = await signIn(demoSite());
+    const pageState = () => CoreFilepool.instance.getPackageStatus(site.getId(), 'mod_page', PAGE_OF_ANOTHER);
+    await CoreCourse.instance.setCourseStatus(COURSE, 'downloading');
+    await CoreFilepool.instance.storePackageStatus(site.getId(), 'downloading', 'mod_page', PAGE_OF_ANOTHER);
+
+    await restartClient();
+    await TestBed.inject(CoreEmulatorHelperProvider).load();
+    await CoreSites.instance.restoreSession();
+    expect(await pageState()).toBe('notdownloaded');
+    await CoreCourseHelper.instance.resumeDownloads();
+    expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('downloaded');
+    expect(await pageState()).toBe('downloaded');
+  });
+});
