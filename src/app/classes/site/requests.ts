@@ -197,6 +197,8 @@ export class CoreSiteRequests {
         return this.retry(run);
       }
       CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
+      // Without its message "accessexception" would say that the site refused the request itself.
+      error.errorcode = 'invalidtoken';
       error.message = translate('core.lostconnection');
     } else if (error.errorcode === 'userdeleted') {
       CoreEvents.trigger(CoreEvents.USER_DELETED, { params: call.data }, siteId);

@@ -156,18 +156,25 @@ describe('work that waits to be sent', () => {
     expect(await outbox.getFiles(entry)).toEqual([]);
   });
 
-  it('takes the last file off the site, but leaves its files alone when the change isn’t about them', async () => {
-    const uploaded = async (files?: []): Promise<number | undefined> => {
+  it('changes no files unless it is about them, and can take the last one off the site', async () => {
+    const stored = async (files?: DeviceFileEntry[]) => {
       await outbox.put({ item: 1, key: 'report', data: { completed: true }, files });
-      return outbox.uploadFiles((await outbox.list(1))[0], siteId);
+      const [entry] = await outbox.list(1);
+      return [entry.files.length, await outbox.uploadFiles(entry, siteId)];
     };
-    await outbox.put({
-      item: 1,
-      key: 'report',
-      data: { completed: true },
-      files: [await CoreFile.instance.writeFile('tmp/picked/a.txt', 'a')],
-    });
+    expect(await stored()).toEqual([0, undefined]);
+    await stored([await CoreFile.instance.writeFile('tmp/picked/a.txt', 'a')]);
+    // The user only went over the text again.
+    expect(await stored()).toEqual([1, expect.any(Number)]);
     // The number of an area that is always empty.
-    expect([await uploaded([]), await uploaded()]).toEqual([1, undefined]);
+    expect(await stored([])).toEqual([0, 1]);
+  });
+
+  it('isn’t taken for refused when the session has expired', async () => {
+    const error = { errorcode: 'accessexception', message: 'Invalid token - token expired' };
+    await demo.control({ faults: [{ kind: 'error', function: TICK, error }] });
+    await tick(209);
+    await expect(sync.sync(COURSE)).rejects.toThrow();
+    expect(await waiting()).toEqual([['209', undefined]]);
   });
 });

@@ -17,7 +17,8 @@ export interface CoreOutboxChange<Data> {
   data: Data;
   /**
    * The files of its form. From now on they are kept on the device, for as long as the change. An empty list takes away
-   * those on the site; without a list they stay.
+   * those on the site. Without a list nothing changes: the files of the change that this one replaces go on with it, and
+   * those on the site stay.
    */
   files?: CoreFileUploaderFile[];
 }
@@ -85,14 +86,13 @@ export class CoreOutbox<Data extends object> {
           data: JSON.stringify(data),
           time: Date.now(),
           files: JSON.stringify(kept),
-          filesId: (files && filesId) ?? null,
+          filesId: filesId ?? null,
         });
         await db.executeBatch([[sql, params], ...alongside]);
       };
-      // Also without files: those of the change that this one replaces must go.
-      await (filesId
-        ? CoreFileUploader.instance.keepFiles(this.ownerOfFiles(filesId, siteId), files ?? [], store)
-        : store([]));
+      await (files && filesId
+        ? CoreFileUploader.instance.keepFiles(this.ownerOfFiles(filesId, siteId), files, store)
+        : store(former?.files ?? []));
     });
   }
 
