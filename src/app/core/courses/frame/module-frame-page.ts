@@ -1,19 +1,14 @@
 import { Component, OnInit, Type, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreDomUtils, CoreNavigator, CoreTextUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -30,17 +25,12 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
   imports: [
     CoreDynamicComponent,
     CoreEmptyBoxComponent,
-    CoreFormatTextDirective,
     CoreLoadingComponent,
-    IonBackButton,
+    CorePageHeaderComponent,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonRefresher,
     IonRefresherContent,
-    IonTitle,
-    IonToolbar,
     TranslatePipe,
   ],
   templateUrl: './module-frame-page.html',

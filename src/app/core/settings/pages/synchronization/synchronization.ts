@@ -1,20 +1,16 @@
 import { Component, inject, signal } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -26,20 +22,16 @@ import { SiteNamePipe } from '../../pipes';
   selector: 'page-core-settings-synchronization',
   imports: [
     CoreLoadingComponent,
-    IonBackButton,
+    CorePageHeaderComponent,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,
     IonList,
     IonSpinner,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     SiteNamePipe,
     TranslatePipe,
   ],

@@ -1,21 +1,17 @@
 import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardContent } from '@ionic/angular/ion-card-content';
 import { IonCardHeader } from '@ionic/angular/ion-card-header';
 import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonNote } from '@ionic/angular/ion-note';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import type { CoreCourseRecord } from '@/core/courses/services/records';
@@ -33,22 +29,18 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
   imports: [
     CoreFormatTextDirective,
     CoreLoadingComponent,
+    CorePageHeaderComponent,
     FileSizePipe,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCard,
     IonCardContent,
     IonCardHeader,
     IonCardTitle,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonNote,
-    IonTitle,
-    IonToolbar,
     TranslatePipe,
   ],
   templateUrl: './course-storage.html',

@@ -1,23 +1,19 @@
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardContent } from '@ionic/angular/ion-card-content';
 import { IonCardHeader } from '@ionic/angular/ion-card-header';
 import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreCourse, CoreCourseStatusChangedData } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreCourses } from '@/core/courses/services/courses';
@@ -46,23 +42,19 @@ export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreLoadingComponent,
+    CorePageHeaderComponent,
     FileSizePipe,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCard,
     IonCardContent,
     IonCardHeader,
     IonCardTitle,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonNote,
-    IonTitle,
-    IonToolbar,
     TranslatePipe,
   ],
   templateUrl: './courses-storage.html',

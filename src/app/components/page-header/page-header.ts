@@ -1,0 +1,50 @@
+import { Component, input } from '@angular/core';
+import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { defineCustomElement } from '@ionic/core/components/ion-header.js';
+import { CoreBackButtonDirective } from '@/directives/back-button';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+
+defineCustomElement();
+
+/**
+ * The bar at the top of a page: the way back, the title, and between its tags the buttons of the page. It is the page's
+ * own `ion-header`, since the framework looks for that directly in the page.
+ */
+@Component({
+  // eslint-disable-next-line @angular-eslint/component-selector
+  selector: 'ion-header[pageTitle]',
+  imports: [CoreFormatTextDirective, IonBackButton, IonButtons, IonTitle, IonToolbar],
+  hostDirectives: [CoreBackButtonDirective],
+  template: `
+    <ion-toolbar>
+      <ion-buttons slot="start"><ion-back-button text="" [defaultHref]="parentPath()" /></ion-buttons>
+      <ion-title>
+        @if (contextLevel(); as level) {
+          <core-format-text
+            [text]="pageTitle()"
+            [contextLevel]="level"
+            [contextInstanceId]="contextInstanceId()"
+            [courseId]="courseId()"
+          />
+        } @else {
+          {{ pageTitle() }}
+        }
+      </ion-title>
+      <ion-buttons slot="end"><ng-content /></ion-buttons>
+    </ion-toolbar>
+    <ng-content select="ion-toolbar" />
+  `,
+})
+export class CorePageHeaderComponent {
+  readonly pageTitle = input.required<string>();
+  /** Where the way back leads when the page was opened by its address. Without it there is none then. */
+  readonly parentPath = input<string>();
+
+  /** Where the title comes from, when it is a text of the site. */
+  readonly contextLevel = input<string>();
+  readonly contextInstanceId = input<number>();
+  readonly courseId = input<number>();
+}
