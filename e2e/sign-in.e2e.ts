@@ -38,7 +38,7 @@ test('an address without a site is explained in one sentence, with the next step
   await expect(alert).toContainText("We're having trouble connecting to your site.");
   await alert.getByRole('button', { name: 'Need help?' }).click();
   await expect(page.getByText("I can't find my site")).toBeVisible();
-  await page.getByRole('button', { name: 'Close' }).click();
+  await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
   await expect(page.getByLabel('Address of your site')).toHaveValue('localhost:9');
 });
 

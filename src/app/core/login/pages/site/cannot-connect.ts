@@ -1,3 +1,4 @@
+import type { AlertButton } from '@ionic/angular';
 import { CoreDomUtils, CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 
@@ -19,7 +20,7 @@ export async function showCannotConnect({ url, error, verifyAddress, help, retry
   }
 
   const paragraphs = [message];
-  const buttons = [
+  const buttons: AlertButton[] = [
     { text: translate('core.needhelp'), handler: help },
     { text: translate('core.close'), role: 'cancel' },
   ];
@@ -28,7 +29,7 @@ export async function showCannotConnect({ url, error, verifyAddress, help, retry
     const target = CoreUrlUtils.instance.isAbsoluteURL(url) ? url : `https://${url}`;
     const [text, href] = [url, target].map((part) => CoreTextUtils.instance.escapeHTML(part));
     paragraphs.push(/^https?:/i.test(target) ? `<a href="${href}">${text}</a>` : text);
-    buttons.push({ text: translate('core.tryagain'), handler: retry });
+    buttons.unshift({ text: translate('core.tryagain'), handler: retry });
   }
 
   await CoreDomUtils.instance.showAlertWithOptions({

@@ -136,12 +136,13 @@ export async function confirmBrowser(question?: string, hasPassword = false): Pr
   }
 }
 
-/** The same as `openBrowserForOAuthLogin`, where the user has a password too. Cancelling ends it without a word. */
+/** The same as `openBrowserForOAuthLogin`, after asking where that is wanted. Cancelling ends it without a word. */
 export async function confirmAndOpenBrowserForOAuthLogin(
   ...[siteUrl, provider, launchUrl, pageName, pageParams]: Parameters<typeof openBrowserForOAuthLogin>
 ): Promise<void> {
   try {
-    await confirmBrowser(undefined, true);
+    // Who has signed in through a provider before may have no password.
+    await confirmBrowser(undefined, !CoreSites.instance.getCurrentSite()?.isOAuth());
   } catch {
     return;
   }
