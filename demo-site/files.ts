@@ -254,3 +254,11 @@ export function etag(file: StoredFile): string {
     .update(`${filePath(file)}|${file.changed}|${file.content().size}`)
     .digest('hex')}"`;
 }
+
+/** "a.txt" becomes "a (1).txt" when there is one already. */
+export function freeName(name: string, taken: ReadonlySet<string>): string {
+  const [, stem, ending] = /^(.*?)(\.[^.]*)?$/s.exec(name)!;
+  let free = name;
+  for (let count = 1; taken.has(free); count++) free = `${stem} (${count})${ending ?? ''}`;
+  return free;
+}

@@ -1,7 +1,7 @@
 import { bytes } from './content.ts';
 import type { Content } from './content.ts';
 import { missingCapability, SiteError } from './errors.ts';
-import { contentOf, etag, fileRecord, typeOf } from './files.ts';
+import { contentOf, etag, fileRecord, freeName, typeOf } from './files.ts';
 import type { StoredFile } from './files.ts';
 import { json, redirect } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
@@ -136,12 +136,4 @@ export async function answerUpload(world: World, request: SiteRequest): Promise<
     });
   }
   return json(stored.map(({ contextId: _, itemId: __, ...record }) => record));
-}
-
-/** "a.txt" becomes "a (1).txt" when there is one already. */
-function freeName(name: string, taken: ReadonlySet<string>): string {
-  const [, stem, ending] = /^(.*?)(\.[^.]*)?$/s.exec(name)!;
-  let free = name;
-  for (let count = 1; taken.has(free); count++) free = `${stem} (${count})${ending ?? ''}`;
-  return free;
 }

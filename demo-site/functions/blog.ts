@@ -3,12 +3,15 @@ import type { FileArea, StoredFile } from '../files.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { int, list, oneOf, optional, record } from '../schema.ts';
+import { fullName } from '../school/people.ts';
 import { pdfFile, picture } from '../school/samples.ts';
 import { context } from '../school/school.ts';
 import { TAGS, tagRecords } from '../school/tags.ts';
 import type { TagName } from '../school/tags.ts';
 import { show } from '../texts.ts';
 import { memory } from '../world.ts';
+import { defineTagArea } from './tags.ts';
+import { pictureUrl } from './webservice.ts';
 
 interface Entry {
   readonly id: number;
@@ -131,4 +134,18 @@ define(
       warnings: [],
     };
   },
+);
+
+defineTagArea('core', 'post', (call, tag) =>
+  entries(call.world)
+    .filter((entry) => entry.tags.includes(tag) && entry.publishstate !== 'draft')
+    .map((entry) => {
+      const author = call.world.accounts.byId(entry.userid)!;
+      return {
+        heading: show(call, entry.subject),
+        url: `${call.root}/blog/index.php?entryid=${entry.id}`,
+        detail: fullName(author),
+        picture: pictureUrl(call, author),
+      };
+    }),
 );

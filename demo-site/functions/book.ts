@@ -1,4 +1,12 @@
-import { areaOf, authorship, contentEntry, defineByCourses, defineContents, viewed } from '../activities.ts';
+import {
+  activitiesFor,
+  areaOf,
+  authorship,
+  contentEntry,
+  defineByCourses,
+  defineContents,
+  viewed,
+} from '../activities.ts';
 import { missingRecord } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
@@ -7,6 +15,7 @@ import type { Chapter } from '../school/chapters.ts';
 import type { Activity } from '../school/courses.ts';
 import { tagRecords } from '../school/tags.ts';
 import { show } from '../texts.ts';
+import { defineTagArea } from './tags.ts';
 
 /** Hidden chapters are only for those who edit the book. */
 function chaptersFor({ world, person }: Call, activity: Activity): Chapter[] {
@@ -78,3 +87,16 @@ define('mod_book_view_book', { bookid: int, chapterid: optional(int, 0) }, ({ bo
   }
   return viewed(call, activity);
 });
+
+defineTagArea('mod_book', 'book_chapters', (call, tag) =>
+  activitiesFor(call, 'book', []).activities.flatMap((activity) =>
+    chaptersFor(call, activity)
+      .filter((chapter) => chapter.tags?.includes(tag))
+      .map((chapter) => ({
+        heading: show(call, chapter.title),
+        url: `${call.root}/mod/book/view.php?id=${activity.id}&chapterid=${chapter.id}`,
+        detail: show(call, activity.name),
+        icon: `${call.root}/theme/image.php/harbour/book/1/icon`,
+      })),
+  ),
+);

@@ -8,6 +8,7 @@ import type { Person } from '../school/people.ts';
 import { context } from '../school/school.ts';
 import { show } from '../texts.ts';
 import { memory } from '../world.ts';
+import { defineTagArea } from './tags.ts';
 import { preferences } from './user.ts';
 import { lastVisit } from '../visits.ts';
 
@@ -257,3 +258,24 @@ define('core_course_get_user_navigation_options', { courseids: list(int) }, ({ c
 function noAccess(itemid: number) {
   return { item: 'course', itemid, warningcode: '1', message: 'No access rights in course context' };
 }
+
+defineTagArea(
+  'core',
+  'course',
+  (call, tag) =>
+    listed(call)
+      .filter((course) => course.tags.includes(tag))
+      .map((course) => ({
+        id: course.id,
+        heading: show(call, course.fullname),
+        url: `${call.root}/course/view.php?id=${course.id}`,
+        detail: show(call, call.world.school.categories.find((one) => one.id === course.category)?.name ?? ''),
+      })),
+  (courses) =>
+    courses
+      .map(({ id, heading, url, detail }) => {
+        const category = `<div class="coursecat"><a>${detail}</a></div>`;
+        return `<div class="coursebox" data-courseid="${id}"><div class="coursename"><a href="${url}">${heading}</a></div>${category}</div>`;
+      })
+      .join(''),
+);

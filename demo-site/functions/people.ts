@@ -10,6 +10,7 @@ import { show } from '../texts.ts';
 import { memory } from '../world.ts';
 import { PROFILE_FIELDS } from './auth.ts';
 import { lastVisit } from '../visits.ts';
+import { defineTagArea } from './tags.ts';
 import { pictureUrl } from './webservice.ts';
 
 const ROLES: Readonly<Record<Role, readonly [id: number, shortname: string]>> = {
@@ -259,4 +260,25 @@ define(
     if (device) device.enable = enable;
     return { success: !!device, warnings: [] };
   },
+);
+
+defineTagArea(
+  'core',
+  'user',
+  (call, tag) =>
+    call.world.accounts.people
+      .filter((person) => person.interests.includes(tag) && !person.deleted && mayMeet(call, person))
+      .map((person) => ({
+        heading: fullName(person),
+        url: `${call.root}/user/view.php?id=${person.id}`,
+        detail: '',
+        picture: pictureUrl(call, person),
+      })),
+  (people) =>
+    people
+      .map(
+        ({ heading, url, picture }) =>
+          `<div class="user-box"><a href="${url}"><img class="userpicture" src="${picture}" alt=""></a>${heading}</div>`,
+      )
+      .join(''),
 );

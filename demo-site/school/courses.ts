@@ -1,5 +1,6 @@
 import type { Content } from '../content.ts';
 import type { Role } from './people.ts';
+import type { TagName } from './tags.ts';
 
 export interface SchoolFile {
   /** Folders begin and end with "/". */
@@ -105,6 +106,7 @@ export interface Course {
     readonly type: string;
     readonly value: string;
   }[];
+  readonly tags: readonly TagName[];
   readonly formatOptions: readonly { readonly name: string; readonly value: string | number }[];
   /** How people may join by themselves. */
   readonly selfEnrolment: readonly {
@@ -169,6 +171,7 @@ export function buildCourse(plan: CoursePlan, now: number): Course {
     hasPicture: true,
     selfEnrolment: [],
     customFields: [],
+    tags: [],
     formatOptions: [{ name: 'coursedisplay', value: 0 }],
     ...own,
     members: new Map<number, { role: Role; since: number }>([

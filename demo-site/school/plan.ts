@@ -68,6 +68,7 @@ export function coursePlans(now: number): CoursePlan[] {
       summary:
         '<p>Twice a day the sea uncovers a world of its own. We count limpets, draw seaweeds and find out <strong>who eats whom</strong> on a rocky shore.</p>',
       category: 4,
+      tags: ['rock pools'],
       customFields: [
         { name: 'Bring', shortname: 'bring', type: 'text', value: 'Boots, <em>dry socks</em>' },
         { name: 'Season', shortname: 'season', type: 'text', value: 'Spring' },

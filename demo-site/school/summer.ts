@@ -37,6 +37,7 @@ export function summerCourse(now: number): CoursePlan {
     fullname: 'One summer on the coast',
     summary: '<p>Six weeks, two boats and <em>every way to learn</em> that this school knows.</p>',
     category: 4,
+    tags: ['boats', 'rock pools'],
     customFields: [{ name: 'Season', shortname: 'season', type: 'text', value: 'Summer' }],
     teachers: [4, 5],
     students: [3, 6, 7, 8, 9, 10, 11, 12, 13, 14],
