@@ -14,9 +14,6 @@ export interface CoreSyncResult {
  * reload. What waits in a `CoreOutbox` is sent by `CoreOutboxSync`.
  */
 export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncResult> {
-  /** How old the last synchronisation of an item is, at least, when opening it starts another one; in ms. */
-  protected readonly minimumAge: number = 600_000;
-
   /**
    * @param component The name under which pages block an item that they edit.
    * @param autoSynced The event after a synchronisation that nobody asked for.
@@ -61,13 +58,13 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     return this.sync(item, siteId);
   }
 
-  /** For screens that open an item: nothing when it was synchronised a moment ago. */
+  /** For screens that open an item: nothing when it has nothing to send. */
   async syncIfNeeded(
     item: string | number,
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<Result | undefined> {
-    const age = Date.now() - (await this.getSyncTime(item, siteId));
-    return age < this.minimumAge && age >= 0 ? undefined : this.sync(item, siteId);
+    const isWaiting = (await this.getWaitingItems(siteId)).some((waiting) => String(waiting) === String(item));
+    return isWaiting ? this.sync(item, siteId) : undefined;
   }
 
   /** When the item was last synchronised, in ms; 0 when it never was. */

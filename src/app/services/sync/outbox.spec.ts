@@ -86,6 +86,7 @@ describe('work that waits to be sent', () => {
     expect(events).toEqual([{ updated: true, warnings: ['Locked by a teacher'], courseId: COURSE, siteId }]);
     expect(await waiting()).toEqual([[String(209), 'Locked by a teacher']]);
     await sync.syncAll();
+    expect(await sync.syncIfNeeded(COURSE)).toBe(undefined);
     expect(await sentTicks()).toBe(2);
 
     expect(await sync.syncNow(COURSE)).toEqual({ updated: true, warnings: [] });
@@ -126,6 +127,10 @@ describe('work that waits to be sent', () => {
     CoreSync.instance.unblockOperation('ticks', COURSE);
     await job.execute?.();
     expect(await sentTicks()).toBe(1);
+
+    // A screen that is opened right after that sends what was written since.
+    await tick(203);
+    expect(await sync.syncIfNeeded(COURSE)).toEqual({ updated: true, warnings: [] });
   });
 
   it('is written together with the local change or not at all', async () => {
