@@ -39,7 +39,8 @@ defineCustomElement();
   `,
 })
 export class CorePageHeaderComponent {
-  readonly pageTitle = input.required<string>();
+  /** Empty until it is known. */
+  readonly pageTitle = input.required<string | undefined>();
   /** Where the way back leads when the page was opened by its address. Without it there is none then. */
   readonly parentPath = input<string>();
 

@@ -1,48 +1,28 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, DOCUMENT, Type, effect, inject, input, resource, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreInit } from '@/singletons/companions';
 import { EXAMPLES } from './examples';
 
 /** One piece in all its states. The address says how: `?dark=1&dir=rtl&text=200`. */
 @Component({
   selector: 'page-gallery-example',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    NgComponentOutlet,
-  ],
+  imports: [CorePageHeaderComponent, IonButton, IonContent, IonIcon, NgComponentOutlet],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start"><ion-back-button defaultHref="/gallery" /></ion-buttons>
-        <ion-title>{{ name() }}</ion-title>
-        <ion-buttons slot="end">
-          <ion-button aria-label="Dark" (click)="show({ dark: dark() ? null : 1 })">
-            <ion-icon slot="icon-only" name="contrast" aria-hidden="true" />
-          </ion-button>
-          <ion-button aria-label="Right to left" (click)="show({ dir: dir() ? null : 'rtl' })">
-            <ion-icon slot="icon-only" name="swap-horizontal" aria-hidden="true" />
-          </ion-button>
-          <ion-button aria-label="Large text" (click)="show({ text: text() ? null : 200 })">
-            <ion-icon slot="icon-only" name="text" aria-hidden="true" />
-          </ion-button>
-        </ion-buttons>
-      </ion-toolbar>
+    <ion-header [pageTitle]="name()" parentPath="/gallery">
+      <ion-button aria-label="Dark" (click)="show({ dark: dark() ? null : 1 })">
+        <ion-icon slot="icon-only" name="contrast" aria-hidden="true" />
+      </ion-button>
+      <ion-button aria-label="Right to left" (click)="show({ dir: dir() ? null : 'rtl' })">
+        <ion-icon slot="icon-only" name="swap-horizontal" aria-hidden="true" />
+      </ion-button>
+      <ion-button aria-label="Large text" (click)="show({ text: text() ? null : 200 })">
+        <ion-icon slot="icon-only" name="text" aria-hidden="true" />
+      </ion-button>
     </ion-header>
     <ion-content>
       @if (example.value(); as component) {

@@ -1,13 +1,9 @@
 import { Component, OnInit, inject, signal } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreDomUtils, CoreInit, CoreSites } from '@/singletons/companions';
@@ -15,18 +11,7 @@ import { CoreDomUtils, CoreInit, CoreSites } from '@/singletons/companions';
 /** The site wants a new password before it goes on: leads to the site's own page for it, and back. */
 @Component({
   selector: 'page-core-login-change-password',
-  imports: [
-    CoreFaIconDirective,
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CoreFaIconDirective, CorePageHeaderComponent, IonButton, IonContent, IonIcon, TranslatePipe],
   templateUrl: './change-password.html',
   styleUrl: '../../login.css',
 })

@@ -11,18 +11,14 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { debounceTime } from 'rxjs';
 import type { CoreSiteIdentityProvider, CoreSitePublicConfigRecord } from '@/classes/site/types';
@@ -43,22 +39,18 @@ import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-cod
 @Component({
   selector: 'page-core-login-credentials',
   imports: [
-    CoreFormatTextDirective,
     CoreFaIconDirective,
     CoreFallbackImageDirective,
+    CoreFormatTextDirective,
     CoreLoadingComponent,
+    CorePageHeaderComponent,
     CoreShowPasswordComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
     IonList,
-    IonTitle,
-    IonToolbar,
     ReactiveFormsModule,
     TranslatePipe,
   ],

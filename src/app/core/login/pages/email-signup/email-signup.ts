@@ -2,12 +2,9 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import type { RefresherCustomEvent } from '@ionic/angular';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -16,14 +13,13 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRecaptchaComponent } from '@/components/recaptcha/recaptcha';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { CoreLoginHelperProvider, CoreLoginSignupCategory } from '@/core/login/services/helper';
@@ -63,15 +59,13 @@ interface SignupReply {
     CoreLinkDirective,
     CoreLoadingComponent,
     CoreMarkRequiredComponent,
+    CorePageHeaderComponent,
     CoreRecaptchaComponent,
     CoreShowPasswordComponent,
     CoreUserProfileFieldComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCheckbox,
     IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
@@ -80,8 +74,6 @@ interface SignupReply {
     IonRefresherContent,
     IonSelect,
     IonSelectOption,
-    IonTitle,
-    IonToolbar,
     NgTemplateOutlet,
     ReactiveFormsModule,
     TranslatePipe,

@@ -2,11 +2,8 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -15,10 +12,9 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCanceledError, CoreError, CoreSiteError } from '@/classes/errors';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
@@ -47,11 +43,9 @@ const MIN_LENGTH = 3;
     CoreAutoFocusDirective,
     CoreFaIconDirective,
     CoreFallbackImageDirective,
-    IonBackButton,
+    CorePageHeaderComponent,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
@@ -60,8 +54,6 @@ const MIN_LENGTH = 3;
     IonSearchbar,
     IonSpinner,
     IonThumbnail,
-    IonTitle,
-    IonToolbar,
     NgTemplateOutlet,
     ReactiveFormsModule,
     TranslatePipe,

@@ -3,18 +3,16 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Platform } from '@ionic/angular/platform';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSiteInfoRecord } from '@/classes/site';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreLinkDirective } from '@/directives/link';
 import { withSite } from '@/directives/link/follow';
@@ -34,20 +32,18 @@ import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
   imports: [
     CoreFormatTextDirective,
     CoreLinkDirective,
+    CorePageHeaderComponent,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     IonAvatar,
     IonBadge,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,
     IonList,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     TranslatePipe,
   ],
   templateUrl: './more.html',

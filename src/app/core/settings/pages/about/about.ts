@@ -1,15 +1,11 @@
 import { Component } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -18,20 +14,7 @@ import { settingsRoot } from '@/core/settings/settings-routes';
 /** The app's name and version, and its legal side. */
 @Component({
   selector: 'page-core-settings-about',
-  imports: [
-    CoreLinkDirective,
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CoreLinkDirective, CorePageHeaderComponent, IonContent, IonIcon, IonItem, IonLabel, IonList, TranslatePipe],
   templateUrl: './about.html',
 })
 export class CoreSettingsAboutPage {

@@ -1,10 +1,7 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -12,11 +9,10 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { FileSizePipe } from '@/pipes/file-size';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
@@ -29,14 +25,12 @@ type SiteRow = CoreSiteListEntry & CoreSiteSpaceUsage;
 @Component({
   selector: 'page-core-settings-space-usage',
   imports: [
-    FileSizePipe,
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
-    IonBackButton,
+    CorePageHeaderComponent,
+    FileSizePipe,
     IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
@@ -44,8 +38,6 @@ type SiteRow = CoreSiteListEntry & CoreSiteSpaceUsage;
     IonNote,
     IonRefresher,
     IonRefresherContent,
-    IonTitle,
-    IonToolbar,
     SiteNamePipe,
     TranslatePipe,
   ],

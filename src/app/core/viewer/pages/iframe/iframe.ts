@@ -1,14 +1,10 @@
 import { Component, OnInit, signal } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 
 /** What the page is opened with, under the name "frame". */
@@ -26,23 +22,12 @@ export interface CoreViewerFrame {
     CoreEmptyBoxComponent,
     CoreIframeComponent,
     CoreLoadingComponent,
-    IonBackButton,
-    IonButtons,
+    CorePageHeaderComponent,
     IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
     TranslatePipe,
   ],
   template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-back-button [text]="''" [attr.aria-label]="'core.back' | translate" />
-        </ion-buttons>
-        <ion-title>{{ frame?.title }}</ion-title>
-      </ion-toolbar>
-    </ion-header>
+    <ion-header [pageTitle]="frame?.title" />
     <ion-content>
       <!-- The frame is as high as the page only when nothing is around it. -->
       @if (finalUrl(); as address) {
