@@ -60,6 +60,16 @@ describe('periodic jobs', () => {
     expect(runs.filter((name) => name === 'hourly')).toHaveLength(2);
   });
 
+  it('run at once when the network is back, if something has waited for it', async () => {
+    CoreCron.instance.register(job('news'));
+    CoreCron.instance.register(job('unsent replies', { runsWhenConnected: true }));
+    await pass(1);
+    runs = [];
+    connected.next();
+    await pass(0);
+    expect(runs).toEqual(['unsent replies']);
+  });
+
   it('wait for a month when they run once a month', async () => {
     CoreCron.instance.register(job('monthly', { getInterval: () => 30 * 24 * 60 * MINUTE }));
     await pass(0);

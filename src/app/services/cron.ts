@@ -41,6 +41,8 @@ export interface CoreCronJobHandler {
   getInterval?(): number;
   /** Yes, unless it says otherwise. */
   usesNetwork?(): boolean;
+  /** It has waited for the network: it runs as soon as that is back, not only when it is due. */
+  runsWhenConnected?: boolean;
   /** Yes, unless it says otherwise. */
   isSync?(): boolean;
   /** Whether "synchronise now" runs it; as `isSync`, unless it says otherwise. */
@@ -128,9 +130,12 @@ export class CoreCronDelegate {
   }
 
   startNetworkHandlers(): void {
-    for (const name of this.jobs.keys()) {
+    for (const [name, { handler }] of this.jobs) {
       if (this.handlerUsesNetwork(name)) {
         this.startHandler(name);
+      }
+      if (handler.runsWhenConnected) {
+        void ignoreErrors(this.checkAndExecuteHandler(name));
       }
     }
   }

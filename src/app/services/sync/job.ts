@@ -9,6 +9,9 @@ import type { CoreFeatureSync } from './feature-sync';
 export function outboxJob(name: string, load: () => Promise<Pick<CoreFeatureSync, 'syncAll'>>): CoreCronJobHandler {
   return {
     name,
+    runsWhenConnected: true,
+    // A connection that comes and goes may be gone again before all is sent.
+    getInterval: () => 600_000,
     execute: async (siteId, force) => {
       const { CoreOutbox } = await import('./outbox');
       const outbox = new CoreOutbox(name);
