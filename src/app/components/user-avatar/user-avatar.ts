@@ -1,6 +1,7 @@
 import { Directive, ElementRef, OnInit, ViewContainerRef, computed, inject, input, inputBinding } from '@angular/core';
 import { openUserProfile } from '@/directives/user-link';
 import { CoreUtils } from '@/singletons/companions';
+import { newPictureOf } from './new-pictures';
 import { AvatarPicture, UserAvatarPicture } from './picture';
 import { CoreUserLike, idOf, isOnline, nameOf, pictureOf } from './user-record';
 
@@ -27,8 +28,9 @@ export class CoreUserAvatarComponent implements OnInit {
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly place = inject(ViewContainerRef);
+  private readonly personId = computed(() => this.userId() || idOf(this.user()));
   private readonly picture = computed<AvatarPicture>(() => ({
-    url: this.profileUrl() || pictureOf(this.user()),
+    url: newPictureOf(this.personId()) || this.profileUrl() || pictureOf(this.user()),
     fullname: this.fullname() || nameOf(this.user()),
     isOnline: CoreUtils.instance.isTrueOrOne(this.checkOnline()) && isOnline(this.user()),
     extraIcon: this.extraIcon() || undefined,
@@ -44,7 +46,7 @@ export class CoreUserAvatarComponent implements OnInit {
 
   private gotoProfile(event: Event): void {
     if (!CoreUtils.instance.isFalseOrZero(this.linkProfile())) {
-      openUserProfile(event, this.userId() || idOf(this.user()), this.courseId());
+      openUserProfile(event, this.personId(), this.courseId());
     }
   }
 }
