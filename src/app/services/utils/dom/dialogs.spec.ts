@@ -34,15 +34,15 @@ describe('dialogs', () => {
     expect(await dom.showErrorModal(failure)).not.toBe(first);
   });
 
-  it.each([
-    ['first', ['It broke', 'It broke<br>Mend it here']],
-    ['last', ['It broke<br>Mend it here', 'It broke']],
-  ])('say nothing twice when the shorter text comes %s', async (_, texts) => {
-    for (const text of texts) {
-      await dom.showAlert(undefined, text);
+  it.each(['before', 'after'])('say once what a page fails with %s a notice of the same', async (order) => {
+    const reason = String(Translate.instance.instant('core.usernotfullysetup'));
+    const notice = (): Promise<unknown> => dom.showAlert('Notice', `${reason}<br>You will be taken there`);
+    const failure = (): Promise<unknown> => dom.showErrorModal(new CoreWSError({ message: reason }));
+    for (const show of order === 'before' ? [failure, notice] : [notice, failure]) {
+      await show();
     }
     await vi.waitUntil(() => alerts().length === 1);
-    expect(await textOf(alerts()[0])).toBe('It broke<br>Mend it here');
+    expect(await textOf(alerts()[0])).toBe(`${reason}<br>You will be taken there`);
   });
 
   it('give the answer to everyone who asked the same question', async () => {

@@ -142,6 +142,14 @@ describe('the screen that asks for the site', () => {
     await expect.poll(() => CoreApp.instance.getCurrentPage(), { timeout: 10_000 }).toBe('/login/credentials');
   });
 
+  it('goes on to a site with a flaw, and says what it is until that is read', async () => {
+    await site.control({ settings: { extension: { something: 1 } } });
+    connect(await open(), site.url);
+    await expect.poll(alertText, { timeout: 10_000 }).toMatch(/^Notice/);
+    await expect.poll(() => CoreApp.instance.getCurrentPage(), { timeout: 10_000 }).toBe('/login/credentials');
+    expect(alertText()).toMatch(/^Notice/);
+  });
+
   it('lets the user stop waiting for a site that does not answer', async () => {
     await site.control({ faults: [{ kind: 'silence', times: 0 }] });
     const page = await open();
