@@ -7,6 +7,10 @@ import { setUpClient } from '@testing/client';
 
 const alerts = (): HTMLIonAlertElement[] => Array.from(document.querySelectorAll('ion-alert'));
 
+/** An alert can be closed only once it is open. Its buttons are there before. */
+const openAlert = (): Promise<HTMLIonAlertElement> =>
+  vi.waitUntil(() => alerts().find((alert) => !alert.classList.contains('overlay-hidden')));
+
 async function press(alert: HTMLIonAlertElement, text: string): Promise<void> {
   await vi.waitUntil(() => alert.querySelector('button.alert-button'));
   const buttons = Array.from(alert.querySelectorAll<HTMLElement>('button.alert-button'));
@@ -47,7 +51,7 @@ describe('dialogs', () => {
 
   it('give the answer to everyone who asked the same question', async () => {
     const answers = [dom.showConfirm('Sure?'), dom.showConfirm('Sure?')];
-    const [alert] = await vi.waitUntil(() => alerts().length && alerts());
+    const alert = await openAlert();
     expect(alerts().length).toBe(1);
     expect(alert.cssClass).toBe(' core-nohead');
     await press(alert, 'OK');
@@ -56,7 +60,7 @@ describe('dialogs', () => {
 
   it('take a tap beside a question for a no', async () => {
     const refused = expect(dom.showDeleteConfirm()).rejects.toBeInstanceOf(CoreCanceledError);
-    const [alert] = await vi.waitUntil(() => alerts().length && alerts());
+    const alert = await openAlert();
     await vi.waitUntil(() => alert.querySelector('ion-backdrop'));
     await alert.dismiss(undefined, 'backdrop');
     await refused;
@@ -64,7 +68,7 @@ describe('dialogs', () => {
 
   it('hand over what was typed', async () => {
     const answer = dom.showPrompt('Password for this quiz');
-    const [alert] = await vi.waitUntil(() => alerts().length && alerts());
+    const alert = await openAlert();
     const input = await vi.waitUntil(() => alert.querySelector('input'));
     expect([input?.type, input?.placeholder]).toEqual(['password', 'Password']);
     input!.value = 'sesame';
