@@ -1,11 +1,10 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { setUpClient } from '@testing/client';
 import { CoreContextMenuComponent } from '../context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '../context-menu/context-menu-item';
 import { CoreLoadingComponent } from '../loading/loading';
+import { CorePageHeaderComponent } from '../page-header/page-header';
 import { CoreNavbarButtonsComponent } from './navbar-buttons';
 
 @Component({
@@ -25,10 +24,13 @@ class Activity {
 
 @Component({
   selector: 'app-host',
-  imports: [Activity, CoreLoadingComponent, IonHeader, IonToolbar],
+  imports: [Activity, CoreLoadingComponent, CoreNavbarButtonsComponent, CorePageHeaderComponent],
   template: `
-    <ion-header><ion-toolbar /></ion-header>
-    <core-loading [hideUntil]="loaded()"><app-activity /></core-loading>
+    <ion-header pageTitle="Forum" />
+    <core-loading [hideUntil]="loaded()">
+      <core-navbar-buttons><button>Filter</button></core-navbar-buttons>
+      <app-activity />
+    </core-loading>
   `,
 })
 class Host {
@@ -38,7 +40,7 @@ class Host {
 describe('buttons of a part of a page', () => {
   setUpClient();
 
-  async function open(): Promise<{ bar: HTMLElement; activity: Activity }> {
+  async function open(): Promise<{ bar: HTMLElement; activity: Activity; reload: () => Promise<void> }> {
     const fixture = TestBed.createComponent(Host);
     document.body.append(fixture.nativeElement);
     onTestFinished(() => fixture.destroy());
@@ -46,12 +48,21 @@ describe('buttons of a part of a page', () => {
     fixture.componentInstance.loaded.set(true);
     await fixture.whenStable();
     const activity = fixture.debugElement.query(({ name }) => name === 'app-activity').componentInstance;
-    return { bar: fixture.nativeElement.querySelector('ion-toolbar'), activity };
+    const reload = async (): Promise<void> => {
+      fixture.componentInstance.loaded.set(false);
+      await fixture.whenStable();
+      fixture.componentInstance.loaded.set(true);
+      await fixture.whenStable();
+    };
+    return { bar: fixture.nativeElement.querySelector('ion-toolbar'), activity, reload };
   }
 
-  it('stand in the header bar, also when that part had to wait for its data', async () => {
-    const { bar } = await open();
-    expect(bar.querySelector('core-context-menu ion-button')).not.toBeNull();
+  it('stand in the header bar, also when that part had to wait for its data, and when it is loaded again', async () => {
+    const { bar, reload } = await open();
+    const shown = (): number => bar.querySelectorAll('core-context-menu ion-button, button').length;
+    expect(shown()).toBe(2);
+    await reload();
+    expect(shown()).toBe(2);
   });
 
   it('work that ends late closes its own menu, not the one that was opened since', async () => {

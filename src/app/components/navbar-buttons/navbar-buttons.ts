@@ -1,14 +1,16 @@
-import { Component, ElementRef, OnDestroy, afterEveryRender, computed, inject } from '@angular/core';
+import { Component, ElementRef, OnDestroy, afterEveryRender, computed, inject, viewChild } from '@angular/core';
 import { CoreTabComponent } from '../tabs/tab';
 
 /** Shows its buttons in the header bar of the page that it stands in, however deep. */
 @Component({
   selector: 'core-navbar-buttons',
-  template: '<ng-content />',
-  host: { '[style.display]': "shown() ? 'contents' : 'none'" },
+  // The element itself stays in the page: whoever shows and hides that part would take it back there.
+  template: `<div #buttons [style.display]="shown() ? 'contents' : 'none'"><ng-content /></div>`,
+  host: { style: 'display: contents' },
 })
 export class CoreNavbarButtonsComponent implements OnDestroy {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly buttons = viewChild.required<ElementRef<HTMLElement>>('buttons');
   private readonly tab = inject(CoreTabComponent, { optional: true });
 
   /** Buttons of a tab that is not open would act on something that nobody sees. */
@@ -22,14 +24,14 @@ export class CoreNavbarButtonsComponent implements OnDestroy {
       if (bar || this.element.isConnected) {
         placing.destroy();
         // Ionic's own `prepend` fails on a bar that it has not drawn yet.
-        bar?.insertBefore(this.element, bar.firstChild);
+        bar?.insertBefore(this.buttons().nativeElement, bar.firstChild);
       }
     });
   }
 
   ngOnDestroy(): void {
     // The bar belongs to the page, which may live on.
-    this.element.remove();
+    this.buttons().nativeElement.remove();
   }
 }
 

@@ -43,7 +43,9 @@ export class CoreTabsComponent {
       .map((tab, index) => ({ tab, index }))
       .filter(({ tab }) => tab.show()),
   );
-  protected readonly selected = signal(-1);
+  /** The tab itself: its place changes when others come and go. */
+  private readonly selectedTab = signal<CoreTabComponent | undefined>(undefined);
+  protected readonly selected = computed(() => this.tabs().findIndex((tab) => tab === this.selectedTab()));
 
   protected readonly barWidth = signal(0);
   protected readonly slidesShown = computed(() => {
@@ -94,10 +96,10 @@ export class CoreTabsComponent {
 
   selectTab(index: number, tellOthers = true): void {
     const tab = this.tabs()[index];
-    if (!tab || index === this.selected()) {
+    if (!tab || tab === this.selectedTab()) {
       return;
     }
-    this.selected.set(index);
+    this.selectedTab.set(tab);
     this.tabs().forEach((other) => other.select(other === tab));
     this.slideTo(index);
     if (tellOthers) {

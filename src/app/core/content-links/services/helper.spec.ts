@@ -63,6 +63,25 @@ describe('links to a site', () => {
     );
   });
 
+  it('are opened by the handler with the highest priority', async () => {
+    for (const [name, priority] of Object.entries({ fallback: -1, special: 10, late: 2 })) {
+      CoreContentLinks.instance.registerHandler({
+        name,
+        priority,
+        handles: () => true,
+        isEnabled: () => true,
+        getActions: () => [{ action: () => void opened.push(name) }],
+      });
+    }
+    await signIn('student');
+    const url = `${site.url}/course/view.php?id=2`;
+    await CoreContentLinksHelper.instance.handleLink(url);
+    for (const { action } of await CoreContentLinks.instance.getActionsFor(url)) {
+      await action();
+    }
+    expect(opened).toEqual(['special', 'special', 'late', ['2', undefined], 'fallback']);
+  });
+
   it('open their page where the caller wants it, and after a change to the account that it belongs to', async () => {
     CoreContentLinks.instance.registerHandler({
       name: 'discussions',

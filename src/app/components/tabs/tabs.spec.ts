@@ -1,0 +1,81 @@
+import { Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { setUpClient } from '@testing/client';
+import { CoreTabComponent } from './tab';
+import { CoreTabsComponent } from './tabs';
+
+@Component({
+  selector: 'app-host',
+  imports: [CoreTabComponent, CoreTabsComponent],
+  template: `
+    <core-tabs [selectedIndex]="first()" (ionChange)="changes.push($event.title() ?? '')">
+      @for (tab of tabs(); track tab) {
+        <core-tab [title]="tab" [show]="!hidden().includes(tab)">
+          <ng-template>Contents of {{ tab }}</ng-template>
+        </core-tab>
+      }
+    </core-tabs>
+  `,
+})
+class Host {
+  readonly tabs = signal(['Forum', 'Files', 'People']);
+  readonly hidden = signal<string[]>([]);
+  readonly first = signal(0);
+  readonly changes: string[] = [];
+}
+
+describe('the tabs of a page', () => {
+  setUpClient();
+
+  let fixture: ComponentFixture<Host>;
+  let page: HTMLElement;
+  beforeEach(async () => {
+    fixture = TestBed.createComponent(Host);
+    page = fixture.nativeElement;
+    document.body.append(page);
+    onTestFinished(() => page.remove());
+  });
+
+  /** The titles in the bar with the selected one marked, and what is on screen. */
+  async function shown(): Promise<[string, string]> {
+    await fixture.whenStable();
+    const bar = [...page.querySelectorAll('[role="tab"]')].map(
+      (tab) => tab.textContent.trim() + (tab.ariaSelected === 'true' ? '*' : ''),
+    );
+    return [bar.join(' '), page.querySelector<HTMLElement>('.core-tabs-content-container')!.innerText.trim()];
+  }
+
+  async function select(title: string): Promise<void> {
+    await fixture.whenStable();
+    [...page.querySelectorAll<HTMLElement>('[role="tab"]')].find((tab) => tab.innerText.includes(title))?.click();
+  }
+
+  it('keep the selected one when another comes or goes before it, and each can be opened then', async () => {
+    await select('Files');
+    expect(await shown()).toEqual(['Forum Files* People', 'Contents of Files']);
+
+    fixture.componentInstance.tabs.set(['Files', 'People']);
+    expect(await shown()).toEqual(['Files* People', 'Contents of Files']);
+    await select('People');
+    expect(await shown()).toEqual(['Files People*', 'Contents of People']);
+
+    fixture.componentInstance.tabs.set(['News', 'Files', 'People']);
+    expect(await shown()).toEqual(['News Files People*', 'Contents of People']);
+    await select('Files');
+    expect(await shown()).toEqual(['News Files* People', 'Contents of Files']);
+    expect(fixture.componentInstance.changes).toEqual(['Files', 'People', 'Files']);
+  });
+
+  it('count hidden ones, and show another when the selected one is hidden', async () => {
+    fixture.componentInstance.hidden.set(['Forum']);
+    fixture.componentInstance.first.set(2);
+    expect(await shown()).toEqual(['Files People*', 'Contents of People']);
+
+    fixture.componentInstance.hidden.set(['People']);
+    expect(await shown()).toEqual(['Forum* Files', 'Contents of Forum']);
+
+    fixture.componentInstance.hidden.set(['People', 'Files']);
+    await fixture.whenStable();
+    expect(page.querySelector<HTMLElement>('.core-tabs-bar')?.offsetHeight).toBe(0);
+  });
+});
