@@ -1,6 +1,15 @@
 import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
-import { NavigationCancel, NavigationEnd, NavigationError, PRIMARY_OUTLET, Params, Router } from '@angular/router';
+import {
+  ActivatedRouteSnapshot,
+  NavigationCancel,
+  NavigationEnd,
+  NavigationError,
+  PRIMARY_OUTLET,
+  Params,
+  Router,
+  createUrlTreeFromSnapshot,
+} from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
 import { filter, firstValueFrom, merge, timer } from 'rxjs';
 import { CorePageStacks } from './page-stacks';
@@ -18,6 +27,8 @@ export interface CoreNavigationOptions {
   /** Whether to leave the pages below behind, so that there is no way back to them. */
   root?: boolean;
   animated?: boolean;
+  /** The list beside which the page opens. */
+  beside?: ActivatedRouteSnapshot;
 }
 
 const END_OF_NAVIGATION = [NavigationEnd, NavigationCancel, NavigationError] as const;
@@ -63,7 +74,7 @@ export class CoreNavigatorProvider {
 
   /** Opens a page over the current one, and over both panes of a split view. Gives false if something held the user back. */
   async push(name: string, params: CorePageParams = {}, options: CoreNavigationOptions = {}): Promise<boolean> {
-    const { path, records } = this.addressOf(name, params);
+    const { path, records } = this.addressOf(name, params, options.beside);
     return this.open(path, undefined, records, options);
   }
 
@@ -103,43 +114,8 @@ export class CoreNavigatorProvider {
     return below === undefined ? undefined : this.findPage(below);
   }
 
-  /** The records that the page being opened was given. Read them when the page is made. */
-  getRecords<Records extends object>(): Partial<Records> {
-    const state = this.router.currentNavigation()?.extras.state ?? (this.location.getState() as Params | null);
-    return (state?.['records'] ?? {}) as Partial<Records>;
-  }
-
-  /**
-   * The address of a page, and its records. What the route doesn't name stands behind it (";tab=2"), not in the query:
-   * so it tells pages of one kind apart, and belongs to this page alone when another one opens beside it.
-   */
-  addressOf(name: string, params: CorePageParams = {}): { path: string; records: Params } {
-    const route = this.pages.get(name);
-    if (route === undefined) {
-      throw new Error(`No page is registered as "${name}"`);
-    }
-
-    const { plain, records } = splitParams(params);
-    const segments = route.split('/').map((segment) => {
-      const [, parameter] = /^:(\w+)$/.exec(segment) ?? [];
-      if (!parameter) {
-        return segment;
-      }
-      const value = plain[parameter] ?? '';
-      if (value === '') {
-        throw new Error(`The page "${name}" needs "${parameter}"`);
-      }
-      delete plain[parameter];
-      return String(value);
-    });
-
-    const commands = ['/', ...segments.filter(Boolean), ...(Object.keys(plain).length ? [plain] : [])];
-    const path = this.router.serializeUrl(this.router.createUrlTree(commands));
-    return { path: route.startsWith('/') ? path : `${this.currentTab()}${path}`, records };
-  }
-
   /** The page whose route the end of an address follows: pages open in any tab, and beside any list. */
-  private findPage(address: string): CoreOpenPage | undefined {
+  findPage(address: string): CoreOpenPage | undefined {
     const segments = this.router.parseUrl(address).root.children[PRIMARY_OUTLET]?.segments ?? [];
     const found = [...this.pages]
       .map(([name, route]) => ({ name, route: route.split('/').filter(Boolean) }))
@@ -158,6 +134,51 @@ export class CoreNavigatorProvider {
       name: found.name,
       params: Object.fromEntries([...ids.map(([part, id]) => [part.slice(1), id]), ...others]),
     };
+  }
+
+  /** The records that the page being opened was given. Read them when the page is made. */
+  getRecords<Records extends object>(): Partial<Records> {
+    const state = this.router.currentNavigation()?.extras.state ?? (this.location.getState() as Params | null);
+    return (state?.['records'] ?? {}) as Partial<Records>;
+  }
+
+  /**
+   * The address of a page, and its records. What the route doesn't name stands behind it (";tab=2"), not in the query:
+   * so it tells pages of one kind apart, and belongs to this page alone when another one opens beside it.
+   */
+  addressOf(
+    name: string,
+    params: CorePageParams = {},
+    list?: ActivatedRouteSnapshot,
+  ): { path: string; records: Params } {
+    const registered = this.pages.get(name);
+    if (registered === undefined) {
+      throw new Error(`No page is registered as "${name}"`);
+    }
+
+    const route = list ? routeBeside(list, registered) : registered;
+    const { plain, records } = splitParams(params);
+    const segments = route.split('/').map((segment) => {
+      const [, parameter] = /^:(\w+)$/.exec(segment) ?? [];
+      if (!parameter) {
+        return segment;
+      }
+      const value = plain[parameter] ?? '';
+      if (value === '') {
+        throw new Error(`The page "${name}" needs "${parameter}"`);
+      }
+      delete plain[parameter];
+      return String(value);
+    });
+
+    // A page beside a list has the ids of the list too.
+    const others = Object.entries(plain).filter(([key, value]) => list?.params[key] !== String(value));
+    const commands = ['/', ...segments.filter(Boolean), ...(others.length ? [Object.fromEntries(others)] : [])];
+    const path = this.router.serializeUrl(this.router.createUrlTree(commands));
+    if (list) {
+      return { path: this.router.serializeUrl(createUrlTreeFromSnapshot(list, ['.'])) + path, records };
+    }
+    return { path: route.startsWith('/') ? path : `${this.currentTab()}${path}`, records };
   }
 
   /** The place in the browser's history, counted by the router. */
@@ -192,6 +213,18 @@ export class CoreNavigatorProvider {
   private currentTab(): string {
     return `/${this.router.url.split(/[/?#;]/)[1] ?? ''}`;
   }
+}
+
+/** The route of a page from a list on: its own when it is one of the list's pages, else the whole. */
+function routeBeside(list: ActivatedRouteSnapshot, route: string): string {
+  const place = `/${list.pathFromRoot
+    .map(({ routeConfig }) => routeConfig?.path)
+    .filter(Boolean)
+    .join('/')}`;
+  const own = list.routeConfig?.children?.find(
+    ({ path }) => path && route.endsWith(`/${path}`) && place.endsWith(`/${route.slice(0, -path.length - 1)}`),
+  );
+  return own?.path ?? route;
 }
 
 /** Plain values stand in the address, records beside it. What has no value is left out. */

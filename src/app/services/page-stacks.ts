@@ -5,6 +5,7 @@ import {
   OutletContext,
   PRIMARY_OUTLET,
   Router,
+  RouterState,
   RouterStateSnapshot,
   createUrlTreeFromSnapshot,
 } from '@angular/router';
@@ -51,7 +52,7 @@ export class CorePageStacks {
       const own = views.filter(
         ({ stackId, id }) => activeView && stackId === activeView.stackId && id <= activeView.id,
       );
-      below.unshift(...own.map(({ url }) => url).reverse());
+      below.unshift(...own.map(fullAddress).reverse());
       context = context.children.getContext(PRIMARY_OUTLET);
     }
     // A list and the empty place beside it have one address.
@@ -129,6 +130,12 @@ export class CorePageStacks {
     }
     return urls;
   }
+}
+
+/** A list that was covered together with the page beside it comes back with it. */
+function fullAddress({ url, savedData }: OpenPage): string {
+  const route = savedData?.get(PRIMARY_OUTLET)?.route as { _routerState?: RouterState } | null | undefined;
+  return route?._routerState?.snapshot.url ?? url;
 }
 
 function pagesIn(context: OutletContext): PagesOfOutlet {

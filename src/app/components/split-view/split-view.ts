@@ -1,7 +1,8 @@
-import { Component, ComponentRef, DestroyRef, OnInit, inject, input, output, signal } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, ComponentRef, DestroyRef, ElementRef, OnInit, inject, input, output, signal } from '@angular/core';
+import { ActivatedRoute, Router } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
-import type { CorePageParams } from '@/services/navigator';
+import type { CoreOpenPage, CorePageParams } from '@/services/navigator';
+import { CorePageStacks } from '@/services/page-stacks';
 import { CoreNavigator } from '@/singletons/companions';
 import { CoreSplitViewPlaceholderPage } from './placeholder';
 
@@ -13,8 +14,8 @@ interface DetailView {
 
 /**
  * A list, and the page opened from it: side by side on wide screens, one after the other on narrow ones. It stands
- * around the whole content of the list's page, and the pages that open beside it are that page's child routes
- * (`splitViewRoute`).
+ * around the whole content of the list's page, whose route is made by `splitViewRoute`. A page beside the list gets it
+ * with `inject(CoreSplitViewComponent, { optional: true })`; what `CoreNavigator.push` opens covers both.
  */
 @Component({
   selector: 'core-split-view',
@@ -36,28 +37,43 @@ export class CoreSplitViewComponent implements OnInit {
 
   /** Whether both are shown side by side. */
   readonly isOn = signal(false);
+  /** The page that is open beside the list, if it has a name. */
+  readonly openPage = signal<CoreOpenPage | undefined>(undefined);
   protected readonly hasDetail = signal(false);
 
   private readonly destroyed = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+  private readonly stacks = inject(CorePageStacks);
+  private readonly outlet = inject(IonRouterOutlet, { optional: true });
+  /** Half of a window has no room for two. */
+  private readonly outer = inject(CoreSplitViewComponent, { optional: true, skipSelf: true });
+  private detail?: HTMLElement;
 
   ngOnInit(): void {
     const wide = matchMedia(this.when());
+    const isOn = (): boolean => wide.matches && !this.outer?.isOn();
     const changed = (): void => {
-      this.isOn.set(wide.matches);
-      this.splitPaneChanged.emit(wide.matches);
+      this.isOn.set(isOn());
+      this.splitPaneChanged.emit(isOn());
     };
-    this.isOn.set(wide.matches);
+    this.isOn.set(isOn());
     wide.addEventListener('change', changed);
     this.destroyed.onDestroy(() => wide.removeEventListener('change', changed));
+    this.passHooksOn();
   }
 
   /** Opens a page beside the list, in place of what stands there; on narrow screens over the list. */
   push(page: string, params?: CorePageParams): Promise<boolean> {
-    return CoreNavigator.instance.push(page, params, { root: this.isOn(), animated: false });
+    return CoreNavigator.instance.push(page, params, {
+      beside: this.route.snapshot,
+      root: this.isOn(),
+      animated: false,
+    });
   }
 
-  /** The same with the route of the page, from the list's own on. */
+  /** The same with the route of a page that has no name, from the list's own on. */
   pushPath(path: string, params?: CorePageParams): Promise<boolean> {
     return CoreNavigator.instance.openPath(`${this.getMasterPath()}/${path}`, params, {
       root: this.isOn(),
@@ -70,20 +86,64 @@ export class CoreSplitViewComponent implements OnInit {
     await CoreNavigator.instance.openRoot(this.getMasterPath());
   }
 
-  protected detailChanged({ enteringView }: { enteringView: DetailView }): void {
-    this.hasDetail.set(!(enteringView.ref.instance instanceof CoreSplitViewPlaceholderPage));
-    this.detailOpened.emit(enteringView.url.split(/[?#]/)[0].slice(this.getMasterPath().length + 1));
+  /** Whether a row's page is the open one, to mark it with "core-split-item-selected". Records don't count. */
+  isOpen(page: string, params: CorePageParams = {}): boolean {
+    const open = this.openPage();
+    const ids = { ...this.route.snapshot.params, ...open?.params };
+    return (
+      open?.name === page &&
+      Object.entries(params).every(([name, value]) => typeof value === 'object' || ids[name] === String(value))
+    );
+  }
 
-    // Opened by its address, a page has none below it: its back button leads to the list.
-    const backButton = enteringView.element.querySelector('ion-back-button');
-    if (backButton) {
-      backButton.defaultHref = this.getMasterPath();
+  protected detailChanged({ enteringView }: { enteringView: DetailView }): void {
+    const list = this.getMasterPath();
+    const isEmpty = enteringView.ref.instance instanceof CoreSplitViewPlaceholderPage;
+    const openedWithList = !this.detail && !isEmpty;
+    this.detail = enteringView.element;
+    this.hasDetail.set(!isEmpty);
+    this.openPage.set(isEmpty ? undefined : CoreNavigator.instance.findPage(enteringView.url));
+    this.detailOpened.emit(enteringView.url.slice(list.length + 1));
+
+    // The first page in its place has none below it there. The page is about to set up its button itself.
+    queueMicrotask(() => {
+      const backButton = enteringView.element.querySelector('ion-back-button');
+      if (backButton) {
+        backButton.defaultHref = openedWithList ? this.getWayBack(list) : list;
+      }
+    });
+  }
+
+  /** Whoever followed a link to a page has not seen its list, and goes back to where the link was. */
+  private getWayBack(list: string): string {
+    const below = this.stacks.getAddressesBelow();
+    return this.outlet?.canGoBack() ? below[below.indexOf(list) + 1] : list;
+  }
+
+  /** When the list's page is covered or shown again, so is the page beside it. The framework tells only the first. */
+  private passHooksOn(): void {
+    const page = this.element.closest('ion-router-outlet > *');
+    let covered: HTMLElement | undefined;
+    for (const hook of ['ionViewWillLeave', 'ionViewDidLeave', 'ionViewWillEnter', 'ionViewDidEnter']) {
+      const pass = (): void => {
+        if (hook === 'ionViewWillLeave') {
+          covered = this.detail;
+        }
+        // One that opened together with the list has heard it already.
+        if (covered && covered === this.detail) {
+          covered.dispatchEvent(new CustomEvent(hook));
+        }
+        if (hook === 'ionViewDidEnter') {
+          covered = undefined;
+        }
+      };
+      page?.addEventListener(hook, pass);
+      this.destroyed.onDestroy(() => page?.removeEventListener(hook, pass));
     }
   }
 
-  /** Lists open at several places: inside any tab, or outside the main menu. */
+  /** Lists open at several places: inside any tab, beside another list, or outside the main menu. */
   private getMasterPath(): string {
-    const segments = this.route.snapshot.pathFromRoot.flatMap(({ url }) => url);
-    return `/${segments.map(({ path }) => path).join('/')}`;
+    return this.router.serializeUrl(this.router.createUrlTree(['.'], { relativeTo: this.route }));
   }
 }

@@ -1,4 +1,5 @@
 import { NgModule, inject } from '@angular/core';
+import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreNavigatorProvider } from '@/services/navigator';
 
@@ -7,10 +8,10 @@ import { CoreNavigatorProvider } from '@/services/navigator';
   imports: [
     CoreMainMenuRoutingModule.forChild([
       { path: 'settings', loadChildren: () => import('./settings.module').then((m) => m.CoreSettingsModule) },
-      {
+      splitViewRoute({
         path: 'preferences',
         loadComponent: () => import('./pages/site-preferences/site-preferences').then((m) => m.CoreSitePreferencesPage),
-      },
+      }),
     ]),
   ],
 })

@@ -55,7 +55,10 @@ export class CoreMainMenuTabsComponent {
   }
 
   isAtRoot(name: string): boolean {
-    return this.outlet().getLastUrl(name) === `/${name}`;
+    const page = this.outlet().getLastRouteView(name);
+    // On a narrow screen what was opened from a list covers it, inside the list's own page.
+    const isListCovered = !!page?.element.querySelector('core-split-view.has-detail:not(.on)');
+    return page?.url === `/${name}` && !isListCovered;
   }
 
   /** Shows a tab as the user left it. The selected one goes back to its first page. */

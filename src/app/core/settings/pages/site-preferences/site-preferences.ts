@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, DestroyRef, inject, input, signal, viewChild } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -15,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSiteInfoRecord } from '@/classes/site';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { FileSizePipe } from '@/pipes/file-size';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
@@ -28,6 +29,7 @@ import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/s
   selector: 'page-core-site-preferences',
   imports: [
     CoreLoadingComponent,
+    CoreSplitViewComponent,
     CorePageHeaderComponent,
     FileSizePipe,
     IonButton,
@@ -49,7 +51,7 @@ import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/s
 export class CoreSitePreferencesPage {
   private readonly helper = inject(CoreSettingsHelperProvider);
 
-  /** The page that starts as the selected one. */
+  /** The page to open at once. */
   readonly page = input<string>();
 
   protected readonly siteId = signal('');
@@ -61,7 +63,9 @@ export class CoreSitePreferencesPage {
   protected readonly loaded = signal(false);
   protected readonly hasSharedFiles =
     CoreApp.instance.isIOS() && CoreNavigator.instance.hasPage('CoreSharedFilesListPage');
-  protected readonly selectedPage = linkedSignal(() => this.page());
+
+  private readonly splitView = viewChild.required(CoreSplitViewComponent);
+  private entered = false;
 
   constructor() {
     const observer = CoreEvents.on<{ siteId: string }>(CoreEvents.SITE_UPDATED, ({ siteId }) => {
@@ -71,6 +75,15 @@ export class CoreSitePreferencesPage {
     });
     inject(DestroyRef).onDestroy(() => observer.off());
     void this.refreshData();
+  }
+
+  /** The screens framework calls it when the page has come to rest: earlier, the next one could not go beside it. */
+  ionViewDidEnter(): void {
+    const page = this.page();
+    if (page && !this.entered && !this.splitView().openPage() && CoreNavigator.instance.hasPage(page)) {
+      this.openHandler(page, this.handlers().find((handler) => handler.page === page)?.params);
+    }
+    this.entered = true;
   }
 
   protected async refreshData(event?: RefresherCustomEvent): Promise<void> {
@@ -110,8 +123,7 @@ export class CoreSitePreferencesPage {
   }
 
   protected openHandler(page: string, params?: CorePageParams): void {
-    this.selectedPage.set(page);
-    void CoreNavigator.instance.push(page, params);
+    void this.splitView().push(page, params);
   }
 
   protected showSpaceInfo(): void {
