@@ -128,7 +128,11 @@ export class CoreSitesSession {
   async setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
     const site = await this.stored.get(siteId);
     site.setLoggedOut(loggedOut);
-    await this.store.update(siteId, { token: '', loggedOut: loggedOut ? 1 : 0 });
+    if (loggedOut) {
+      await this.store.forgetTokens(siteId);
+    } else {
+      await this.store.update(siteId, { token: '', loggedOut: 0 });
+    }
   }
 
   /** For steps that nobody waits for. */

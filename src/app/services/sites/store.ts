@@ -1,4 +1,5 @@
 import { CoreApp } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
 import {
   APP_SCHEMA,
   CURRENT_SITE_TABLE_NAME,
@@ -9,6 +10,7 @@ import {
 
 /** The rows of the stored sites, and the one that says which is current. */
 export class CoreSitesStore {
+  protected readonly logger = CoreLogger.getInstance('CoreSitesStore');
   protected readonly appDB = CoreApp.instance.getDB();
   /** Never fails: after a failed install each operation meets the database's own error. */
   readonly ready = CoreApp.instance.createTablesFromSchema(APP_SCHEMA).catch(() => undefined);
@@ -43,6 +45,24 @@ export class CoreSitesStore {
   async remove(siteId: string): Promise<void> {
     await this.ready;
     await this.appDB.deleteRecords(SITES_TABLE_NAME, { id: siteId });
+    await this.overwriteDeleted();
+  }
+
+  /** The account stays, but nobody can act in its name until the user signs in again. */
+  async forgetTokens(siteId: string): Promise<void> {
+    await this.update(siteId, { token: '', privateToken: '', loggedOut: 1 });
+    await this.overwriteDeleted();
+  }
+
+  /** Deleted values stay readable in the files of the database until their place is written again. */
+  protected async overwriteDeleted(): Promise<void> {
+    try {
+      await this.appDB.execute('VACUUM');
+      await this.appDB.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+    } catch (error) {
+      // On a full device there is no room for the new copy. The account is gone all the same.
+      this.logger.warn('What was deleted may stay in the files for a while', error);
+    }
   }
 
   /** Fails when nobody is signed in. */
