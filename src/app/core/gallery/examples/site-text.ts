@@ -46,6 +46,8 @@ export class SiteTextExample {
     <p><img src="${picture(120, 90, '#8a6d3b')}" alt="A stone" width="120" style="float: right; margin: 0 0 1em 1em">
       This stone was found near the old pier, below the third lamp, on a morning without wind. Whoever knows what it is
       made of may keep it. All others put it back where the children can find it.</p>
+    <h3>An embedded document</h3>
+    <iframe src="/files/Tide%20table%20for%20the%20harbour.pdf" width="400" height="600"></iframe>
     <h3>Links and words</h3>
     <ul><li><a href="https://tides.example/">Another site</a></li><li><a href="#formulas">Down to the formulas</a></li>
       <li>A word with a <span data-toggle="tooltip" data-html="true" title="Twice a day, with the <b>moon</b>.">tooltip</span></li></ul>
