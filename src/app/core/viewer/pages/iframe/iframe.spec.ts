@@ -18,6 +18,7 @@ describe('A web page inside the app', () => {
     await pages.whenStable();
     expect(frameOf(pages)).toBeNull();
     expect(pages.nativeElement.textContent).not.toContain('Sign in');
+    expect(pages.nativeElement.querySelector('ion-back-button').defaultHref).toBe('/more');
 
     CoreNavigator.instance.registerPages({ CoreViewerIframePage: 'viewer/iframe' });
     await CoreNavigator.instance.push('CoreViewerIframePage', { frame: { title: 'Tides', url } });

@@ -1,4 +1,5 @@
-import { Component, OnInit, signal } from '@angular/core';
+import { Component, OnInit, inject, signal } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
@@ -27,7 +28,7 @@ export interface CoreViewerFrame {
     TranslatePipe,
   ],
   template: `
-    <ion-header [pageTitle]="frame?.title" />
+    <ion-header [pageTitle]="frame?.title" [parentPath]="tab" />
     <ion-content>
       <!-- The frame is as high as the page only when nothing is around it. -->
       @if (finalUrl(); as address) {
@@ -43,6 +44,8 @@ export interface CoreViewerFrame {
 export class CoreViewerIframePage implements OnInit {
   // A record, which only the app can give: from its address anybody could show a false sign-in form here.
   protected readonly frame = CoreNavigator.instance.getRecords<{ frame: CoreViewerFrame }>().frame;
+  /** After a reload the way back leads to the tab in which the page opened. */
+  protected readonly tab = `/${inject(ActivatedRoute).snapshot.pathFromRoot.flatMap(({ url }) => url)[0]?.path ?? ''}`;
   protected readonly finalUrl = signal('');
 
   async ngOnInit(): Promise<void> {
