@@ -122,6 +122,8 @@ export interface Person {
   /** The right to manage the whole site. */
   readonly manager: boolean;
   hasPicture: boolean;
+  /** Raised with each new picture. */
+  pictureRevision: number;
   confirmed: boolean;
   deleted: boolean;
   suspended: boolean;

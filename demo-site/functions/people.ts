@@ -182,12 +182,13 @@ define(
     }
     for (const old of world.files.list({ ...place, area: 'icon' })) world.files.remove(old);
     person.hasPicture = !remove;
+    person.pictureRevision++;
     if (!remove) {
       for (const name of ['f1.png', 'f2.png', 'f3.png']) {
         world.files.add({ ...place, area: 'icon' }, { path: '/', name, type: picture.type, content: picture.content });
       }
     }
-    return { success: true, profileimageurl: `${pictureUrl(call, person)}?rev=${world.now()}`, warnings: [] };
+    return { success: true, profileimageurl: pictureUrl(call, person), warnings: [] };
   },
 );
 

@@ -8,7 +8,7 @@ import { context } from '../school/school.ts';
 /** Address of somebody's picture, or of the drawing for those who have none. */
 export function pictureUrl(visit: Visit, person: Person, size: 'f1' | 'f2' = 'f1'): string {
   if (!person.hasPicture) return `${visit.root}/theme/image.php/harbour/core/1/u/${size}`;
-  return `${visit.root}/pluginfile.php/${context.person(person.id)}/user/icon/${size}.png`;
+  return `${visit.root}/pluginfile.php/${context.person(person.id)}/user/icon/${size}.png?rev=${person.pictureRevision}`;
 }
 
 define(

@@ -83,6 +83,7 @@ export function makePerson(given: NewPerson): Person {
     lastaccess: 0,
     manager: false,
     hasPicture: false,
+    pictureRevision: 1,
     confirmed: true,
     deleted: false,
     suspended: false,

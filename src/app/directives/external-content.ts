@@ -1,4 +1,4 @@
-import { AfterViewInit, Directive, ElementRef, OnChanges, inject, input, output } from '@angular/core';
+import { AfterViewInit, DestroyRef, Directive, ElementRef, OnChanges, inject, input, output } from '@angular/core';
 import { CoreExternalContent } from './external-content/external-content';
 
 /** Shows pictures, media and files of a site from the device where they are there, and keeps them for later. */
@@ -17,9 +17,13 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   /** An image has loaded or failed. */
   readonly onLoad = output<void>();
 
-  private readonly content = new CoreExternalContent(inject<ElementRef<Element>>(ElementRef).nativeElement, () =>
-    this.onLoad.emit(),
-  );
+  private readonly destroyed = inject(DestroyRef);
+  private readonly content = new CoreExternalContent(inject<ElementRef<Element>>(ElementRef).nativeElement, () => {
+    // Pictures go on loading when their screen has gone.
+    if (!this.destroyed.destroyed) {
+      this.onLoad.emit();
+    }
+  });
   private initialized = false;
 
   /** The image has loaded or failed, or there is nothing to load. */

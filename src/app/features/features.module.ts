@@ -2,3 +2,4 @@
 export { AddonModPageModule } from './page/page.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';
+export { CoreUserModule } from './user/user.module';

@@ -8,7 +8,13 @@ export function showNewPicture(userId: number, url: string, siteId = CoreSites.i
   pictures.update((all) => new Map(all).set(`${siteId} ${userId}`, url));
 }
 
-/** The newest picture of a person of the current site, if it changed since the app was opened. */
-export function newPictureOf(userId: number | undefined): string | undefined {
-  return pictures().size ? pictures().get(`${CoreSites.instance.getCurrentSiteId()} ${userId}`) : undefined;
+/** The picture that a record of the current site names, or a newer one that was chosen since the app was opened. */
+export function newestPicture(userId: number | undefined, url: string): string {
+  const chosen = pictures().size && pictures().get(`${CoreSites.instance.getCurrentSiteId()} ${userId}`);
+  return chosen && revisionOf(chosen) >= revisionOf(url) ? chosen : url;
+}
+
+/** Sites count the pictures of a person. */
+function revisionOf(url: string): number {
+  return Number(/[?&]rev=(\d+)/.exec(url)?.[1] ?? 0);
 }

@@ -1,7 +1,7 @@
 import { Directive, ElementRef, OnInit, ViewContainerRef, computed, inject, input, inputBinding } from '@angular/core';
 import { openUserProfile } from '@/directives/user-link';
 import { CoreUtils } from '@/singletons/companions';
-import { newPictureOf } from './new-pictures';
+import { newestPicture } from './new-pictures';
 import { AvatarPicture, UserAvatarPicture } from './picture';
 import { CoreUserLike, idOf, isOnline, nameOf, pictureOf } from './user-record';
 
@@ -30,7 +30,7 @@ export class CoreUserAvatarComponent implements OnInit {
   private readonly place = inject(ViewContainerRef);
   private readonly personId = computed(() => this.userId() || idOf(this.user()));
   private readonly picture = computed<AvatarPicture>(() => ({
-    url: newPictureOf(this.personId()) || this.profileUrl() || pictureOf(this.user()),
+    url: newestPicture(this.personId(), this.profileUrl() || pictureOf(this.user())),
     fullname: this.fullname() || nameOf(this.user()),
     isOnline: CoreUtils.instance.isTrueOrOne(this.checkOnline()) && isOnline(this.user()),
     extraIcon: this.extraIcon() || undefined,

@@ -170,7 +170,27 @@ export class CoreCoursesProvider {
   }
 
   async invalidateCourse(courseId: number, siteId?: string): Promise<void> {
-    await Promise.all([this.invalidateCoursesByField('id', courseId, siteId), this.invalidateUserCourses(siteId)]);
+    const site = await CoreSites.instance.getSite(siteId);
+    await Promise.all([
+      this.invalidateCoursesByField('id', courseId, siteId),
+      this.invalidateUserCourses(siteId),
+      site.invalidateWsCacheForKey(areasCacheKey(courseId)),
+    ]);
+  }
+
+  /** Whether a course has an area for the user: "participants", "grades", "competencies", "notes", "badges", "blogs". */
+  async hasArea(courseId: number, name: string, options: CoreReadOptions = {}): Promise<boolean> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const { courses } = await site.read<{ courses: { options: { name: string; available: boolean }[] }[] }>(
+      'core_course_get_user_navigation_options',
+      { courseids: [courseId] },
+      {
+        cacheKey: areasCacheKey(courseId),
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        ...getReadingStrategyPreSets(options.readingStrategy),
+      },
+    );
+    return !!courses[0]?.options.some((area) => area.name === name && area.available);
   }
 
   /** One page of the courses in which the words occur. Always asks the site. */
@@ -290,3 +310,5 @@ export class CoreCourses extends makeSingleton(CoreCoursesProvider) {}
 function colorsOf(site: CoreSite): string[] {
   return Array.from({ length: 10 }, (_, index) => site.getStoredConfig(`core_admin_coursecolor${index + 1}`) ?? '');
 }
+
+const areasCacheKey = (courseId: number): string => `CoreCourses:areas:${courseId}`;

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Type } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import type { CorePageParams } from '@/services/navigator';
 import { makeSingleton } from '@/singletons/singleton';
 import type { CoreCourseRecord } from './records';
 
@@ -13,14 +14,19 @@ export interface CoreCourseOptionsHandler extends CoreDelegateHandler {
   getDisplayData(course: CoreCourseRecord): CoreCourseOptionsHandlerData | Promise<CoreCourseOptionsHandlerData>;
 }
 
-export interface CoreCourseOptionsHandlerData {
+/** A component that stands in the tab, or a page that opens over the course: for lists with a page beside them. */
+export type CoreCourseOptionsHandlerData = {
   /** The key of a text, or a text. */
   title: string;
   class?: string;
-  component: Type<unknown>;
-  /** The inputs of the component. */
-  componentData?: Record<string, unknown>;
-}
+} & (
+  | {
+      component: Type<unknown>;
+      /** The inputs of the component. */
+      componentData?: Record<string, unknown>;
+    }
+  | { page: string; pageParams?: CorePageParams }
+);
 
 /** A tab of a course's page. */
 export interface CoreCourseOptionsHandlerToDisplay {

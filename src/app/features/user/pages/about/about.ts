@@ -1,0 +1,134 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
+import type { SafeUrl } from '@angular/platform-browser';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreLinkDirective } from '@/directives/link';
+import { CoreUserProfileFieldComponent, CoreUserProfileFieldDelegate } from '@/features/profile-fields';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { getCountryName } from '@/services/utils/utils/countries';
+import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { idParam, numberParam } from '@/singletons/params';
+import { CoreUser, CoreUserProvider } from '../../services/user';
+import { CoreUserHelper } from '../../services/user-helper';
+import type { CoreUserProfile, CoreUserProfileRefreshedData } from '../../services/user-records';
+
+interface Detail {
+  /** The key of a text. */
+  label: string;
+  text?: string;
+  url?: string | SafeUrl;
+  /** How a link opens: never signed in for what isn't a page. */
+  autoLogin?: 'no' | 'check';
+}
+
+/** What a person tells about themselves: how to reach them, what they like, what the site asks for. */
+@Component({
+  selector: 'page-core-user-about',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLinkDirective,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreUserProfileFieldComponent,
+    IonContent,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './about.html',
+  styleUrl: './about.css',
+})
+export class CoreUserAboutPage implements OnInit {
+  readonly userId = input.required({ transform: idParam });
+  readonly courseId = input(undefined, { transform: numberParam });
+
+  protected readonly user = signal<CoreUserProfile | undefined>(undefined);
+  protected readonly userLoaded = signal(false);
+
+  protected readonly contact = computed(() => withText(contactOf(this.user())));
+  protected readonly details = computed(() => {
+    const { url, interests } = this.user() ?? {};
+    return withText([
+      { label: 'core.user.webpage', text: url, url, autoLogin: 'check' },
+      { label: 'core.user.interests', text: interests },
+    ]);
+  });
+  /** Those that the client can show. */
+  protected readonly customFields = computed(
+    () => this.user()?.customfields?.filter((field) => this.fields.getFieldComponent(field)) ?? [],
+  );
+  protected readonly hasDetails = computed(() => this.details().length > 0 || this.customFields().length > 0);
+
+  private readonly fields = inject(CoreUserProfileFieldDelegate);
+
+  async ngOnInit(): Promise<void> {
+    await this.loadUser();
+  }
+
+  protected async refreshUser(refresher: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(CoreUser.instance.invalidateUserProfile(this.userId()));
+    const user = await this.loadUser();
+    if (user) {
+      // The profile below shows the same person.
+      const data: CoreUserProfileRefreshedData = { userId: this.userId(), courseId: this.courseId(), user };
+      CoreEvents.trigger(CoreUserProvider.PROFILE_REFRESHED, data, CoreSites.instance.getCurrentSiteId());
+    }
+    void refresher.target.complete();
+  }
+
+  private async loadUser(): Promise<CoreUserProfile | undefined> {
+    try {
+      const user = await CoreUser.instance.getUserProfile(this.userId(), this.courseId());
+      this.user.set(user);
+      return user;
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloaduser', true);
+      return undefined;
+    } finally {
+      this.userLoaded.set(true);
+    }
+  }
+}
+
+function contactOf({ email, phone1, phone2, address, city, country }: Partial<CoreUserProfile> = {}): Detail[] {
+  const place = CoreUserHelper.instance.getAddressText(address, city, country);
+  return [
+    { label: 'core.user.email', text: email, url: `mailto:${email}`, autoLogin: 'no' },
+    { label: 'core.user.phone1', text: phone1, url: `tel:${phone1}`, autoLogin: 'no' },
+    { label: 'core.user.phone2', text: phone2, url: `tel:${phone2}`, autoLogin: 'no' },
+    ...(place
+      ? ([
+          {
+            label: 'core.user.address',
+            text: place,
+            url: CoreTextUtils.instance.buildAddressURL(place),
+            autoLogin: 'no',
+          },
+        ] as const)
+      : [
+          { label: 'core.user.city', text: city },
+          { label: 'core.user.country', text: country && getCountryName(country) },
+        ]),
+  ];
+}
+
+function withText(details: Detail[]): Detail[] {
+  return details.filter(({ text }) => text);
+}

@@ -1,0 +1,185 @@
+import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { idParam, numberParam } from '@/singletons/params';
+import { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from '../../services/user';
+import { CoreUserDelegate, CoreUserProfileHandlerToDisplay } from '../../services/user-delegate';
+import { CoreUserHelper } from '../../services/user-helper';
+import type { CoreUserProfile, CoreUserProfileRefreshedData } from '../../services/user-records';
+
+/** A person as seen from a course or from the site, with what features offer about them. */
+@Component({
+  selector: 'page-core-user-profile',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreUserAvatarComponent,
+    IonAvatar,
+    IonButton,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonSpinner,
+    TranslatePipe,
+  ],
+  templateUrl: './profile.html',
+  styleUrl: './profile.css',
+})
+export class CoreUserProfilePage implements OnInit {
+  readonly userId = input.required({ transform: idParam });
+  readonly courseId = input(undefined, { transform: numberParam });
+
+  protected readonly user = signal<CoreUserProfile | undefined>(undefined);
+  protected readonly userLoaded = signal(false);
+  protected readonly isDeleted = signal(false);
+  protected readonly isEnrolled = signal(true);
+  protected readonly address = computed(() => {
+    const { address, city, country } = this.user() ?? {};
+    return CoreUserHelper.instance.getAddressText(address, city, country);
+  });
+  protected readonly roles = computed(() => CoreUserHelper.instance.getRoleListText(this.user()?.roles));
+  protected readonly canChangeProfilePicture = computed(() => {
+    const site = CoreSites.instance.getCurrentSite();
+    return (
+      !!site &&
+      this.userId() === site.getUserId() &&
+      site.canUploadFiles() &&
+      site.wsAvailable('core_user_update_picture') &&
+      !site.isFeatureDisabled('CoreUserDelegate_picture')
+    );
+  });
+
+  private readonly handlers = signal<readonly CoreUserProfileHandlerToDisplay[]>([]);
+  protected readonly isLoadingHandlers = signal(false);
+  protected readonly communicationHandlers = this.handlersOf(CoreUserDelegate.TYPE_COMMUNICATION);
+  protected readonly newPageHandlers = this.handlersOf(CoreUserDelegate.TYPE_NEW_PAGE);
+  protected readonly actionHandlers = this.handlersOf(CoreUserDelegate.TYPE_ACTION);
+
+  private readonly delegate = inject(CoreUserDelegate);
+  private handlersSubscription?: Subscription;
+
+  constructor() {
+    const observer = CoreEvents.on<CoreUserProfileRefreshedData>(
+      CoreUserProvider.PROFILE_REFRESHED,
+      ({ userId, courseId, user }) => {
+        // Roles belong to a course: what was read for another one must not replace them.
+        if (userId === this.userId() && courseId === this.courseId() && this.user()) {
+          this.user.set(user);
+        }
+      },
+      CoreSites.instance.getCurrentSiteId(),
+    );
+    inject(DestroyRef).onDestroy(() => {
+      observer.off();
+      this.handlersSubscription?.unsubscribe();
+    });
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.loadUser();
+    if (this.user()) {
+      void this.tellSite();
+    }
+  }
+
+  protected async refreshUser(refresher: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(CoreUser.instance.invalidateUserProfile(this.userId()));
+    await this.loadUser();
+    void refresher.target.complete();
+  }
+
+  protected openUserDetails(): void {
+    void CoreNavigator.instance.push('CoreUserAboutPage', { userId: this.userId(), courseId: this.courseId() });
+  }
+
+  protected handlerClicked(event: Event, handler: CoreUserProfileHandlerToDisplay): void {
+    const user = this.user();
+    if (user) {
+      handler.action(event, user, this.courseId());
+    }
+  }
+
+  protected async changeProfilePicture(): Promise<void> {
+    const images = CoreMimetypeUtils.instance.getGroupMimeInfo('image', 'mimetypes');
+    try {
+      const { itemid } = await CoreFileUploaderHelper.instance.selectAndUploadFile(undefined, images);
+      const profileimageurl = await CoreUser.instance.setProfilePicture(itemid, this.userId());
+      this.user.update((user) => user && { ...user, profileimageurl });
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorpicture', true);
+    }
+  }
+
+  private async loadUser(): Promise<void> {
+    let isDeleted = false;
+    let isEnrolled = true;
+    try {
+      const user = await CoreUser.instance.getUserProfile(this.userId(), this.courseId());
+      this.user.set(user);
+      this.loadHandlers(user);
+    } catch (error) {
+      isDeleted = isDeletedError(error);
+      isEnrolled = !(error instanceof CoreUserNotEnrolledError);
+      if (!isDeleted && isEnrolled) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloaduser', true);
+      }
+    }
+    this.isDeleted.set(isDeleted);
+    this.isEnrolled.set(isEnrolled);
+    this.userLoaded.set(true);
+  }
+
+  private loadHandlers(user: CoreUserProfile): void {
+    this.handlersSubscription?.unsubscribe();
+    this.isLoadingHandlers.set(true);
+    this.handlersSubscription = this.delegate
+      .observeProfileHandlers(user, this.courseId())
+      .subscribe(({ handlers, loaded }) => {
+        this.handlers.set(handlers);
+        this.isLoadingHandlers.set(!loaded);
+      });
+  }
+
+  private async tellSite(): Promise<void> {
+    try {
+      await CoreUser.instance.logProfileView(this.userId(), this.courseId());
+    } catch (error) {
+      // What is kept on the device outlives the account.
+      if (isDeletedError(error)) {
+        this.isDeleted.set(true);
+      }
+    }
+  }
+
+  private handlersOf(group: string) {
+    return computed(() => this.handlers().filter((handler) => handler.group === group));
+  }
+}
+
+function isDeletedError(error: unknown): boolean {
+  return (error as { errorcode?: string }).errorcode === 'userdeleted';
+}

@@ -1,0 +1,106 @@
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { CoreUserDelegate, CoreUserProfileHandlerData, CoreUserProvider } from '@/features/user';
+import { CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { openPage, openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { CoreUserProfilePage } from './pages/profile/profile';
+import { USER_ROUTES } from './user-routes';
+import { CoreUserModule } from './user.module';
+
+const COURSE = 2;
+const TEACHER = 4;
+const ARCHIVIST = 35;
+const OPEN_COURSE = 8;
+
+describe('people on screen', () => {
+  setUpClient(withFeatures(CoreUserModule), ...providePages([{ path: 'home', children: USER_ROUTES }]));
+
+  async function start(username?: string): Promise<DemoSite> {
+    const demo = demoSite();
+    await signIn(demo, username);
+    return demo;
+  }
+
+  const refresh = (shown: object) =>
+    (shown as { refreshUser(event: unknown): Promise<void> }).refreshUser({ target: { complete: () => undefined } });
+
+  it('have what features offer about them, which may change while it is shown', async () => {
+    await start();
+    const data: CoreUserProfileHandlerData = { title: 'core.settings.about', action: vi.fn() };
+    const handler = { name: 'Test', group: 'action', isEnabled: () => true, getDisplayData: () => data } as const;
+    const delegate = TestBed.inject(CoreUserDelegate);
+    delegate.registerHandler({ ...handler, appliesTo: ({ id }, courseId) => id === TEACHER && courseId === COURSE });
+    delegate.registerHandler({ ...handler, name: 'Broken', appliesTo: () => Promise.reject(new Error()) });
+
+    await openPages(`/home/user/${TEACHER};courseId=${COURSE}`);
+    await expect.element(page.getByText('Roles: Teacher')).toBeVisible();
+    const button = page.getByRole('button', { name: 'About' });
+    await button.click();
+    expect(data.action).toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ id: TEACHER }), COURSE);
+
+    data.hidden = true;
+    await expect.element(button).not.toBeInTheDocument();
+  });
+
+  it('who left the course are there again after a refresh, when they have come back', async () => {
+    const demo = await start('admin');
+    const pages = await openPages(`/home/user/${ARCHIVIST};courseId=${OPEN_COURSE}`);
+    await expect.element(page.getByText("This person isn't enrolled in the course.")).toBeVisible();
+    const shown = openPage<CoreUserProfilePage>(pages);
+
+    const { token } = await demo.signIn('archivist');
+    const body = new URLSearchParams({
+      wstoken: token,
+      wsfunction: 'enrol_self_enrol_user',
+      courseid: `${OPEN_COURSE}`,
+    });
+    await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+    await refresh(shown);
+    await expect.element(page.getByRole('heading', { name: 'Edda Lind' })).toBeVisible();
+  });
+
+  it('keep the roles of their course when their details are read again for another one', async () => {
+    await start();
+    await openPages(`/home/user/${TEACHER};courseId=${COURSE}`);
+    await expect.element(page.getByText('Roles: Teacher')).toBeVisible();
+
+    const tell = (courseId: number, fullname: string) =>
+      CoreEvents.trigger(
+        CoreUserProvider.PROFILE_REFRESHED,
+        { userId: TEACHER, courseId, user: { id: TEACHER, fullname, address: 'Pier 3', city: 'Bristol' } },
+        CoreSites.instance.getCurrentSiteId(),
+      );
+    tell(20, 'Wrong');
+    tell(COURSE, 'Daniel W.');
+    await expect.element(page.getByRole('heading', { name: 'Daniel W.' })).toBeVisible();
+    await expect.element(page.getByText('Pier 3, Bristol', { exact: true })).toBeVisible();
+  });
+
+  it('are found among the participants, also after a refresh, and open beside them', async () => {
+    await page.viewport(1024, 768);
+    await start();
+    await openPages(`/home/participants/${COURSE}`);
+    await expect.element(page.getByText('Sam Li')).toBeVisible();
+    await page.getByRole('button', { name: 'Search' }).click();
+    await page.getByRole('searchbox').fill('weis');
+    await page.getByRole('search').getByRole('button', { name: 'Search' }).click();
+    await expect.element(page.getByText('Sam Li')).not.toBeInTheDocument();
+
+    const row = document.querySelector('core-user-participants ion-item:has(ion-avatar)')!;
+    expect(row.textContent).toContain('Daniel Weiss');
+    (row as HTMLElement).click();
+    await expect.element(page.getByText('Roles: Teacher')).toBeVisible();
+    await eventually(() => expect(row.classList).toContain('core-split-item-selected'));
+
+    await page.getByRole('searchbox').fill('nobody');
+    await page.getByRole('search').getByRole('button', { name: 'Search' }).click();
+    await expect.element(page.getByText('No results')).toBeVisible();
+    await page.getByRole('button', { name: 'Clear search' }).click();
+    await expect.element(page.getByText('Sam Li')).toBeVisible();
+  });
+});
