@@ -1,4 +1,5 @@
 // The list of features. Without its line here, a feature is gone.
+export { AddonBlocksModule } from './blocks/blocks.module';
 export { AddonModPageModule } from './page/page.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';

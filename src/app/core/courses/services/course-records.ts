@@ -44,3 +44,17 @@ export function joinCourses(own: CoreCourseRecord, described: CoreCourseRecord |
   const known = Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined));
   return { ...described, ...(known as unknown as CoreCourseRecord) };
 }
+
+/** Whether only those who teach see the course. Sites say it in several forms. */
+export function isCourseHidden({ visible }: CoreCourseRecord): boolean {
+  return visible !== undefined && visible !== null && Number(visible) === 0;
+}
+
+/** Whether all words of a text stand in the names of a course. */
+export function courseMatches({ fullname, displayname, shortname }: CoreCourseRecord, text: string): boolean {
+  const names = [fullname, displayname, shortname].join(' ').toLocaleLowerCase();
+  return text
+    .toLocaleLowerCase()
+    .split(/\s+/)
+    .every((word) => names.includes(word));
+}

@@ -5,6 +5,7 @@ import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { SiteCourse, joinCourses, toCourse } from './course-records';
 import type { CoreCourseCategoryRecord, CoreCourseRecord } from './records';
@@ -46,6 +47,8 @@ interface EnrolReply {
 export class CoreCoursesProvider {
   /** The dashboard's switch for downloads changed; the payload is { enabled }. */
   static readonly EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED = 'dashboard_download_enabled_changed';
+  /** The user has joined, starred or hidden a course here. */
+  static readonly EVENT_MY_COURSES_CHANGED = 'my_courses_changed';
 
   // What the site offers
 
@@ -108,7 +111,7 @@ export class CoreCoursesProvider {
     if (warnings?.length) {
       throw new CoreWSError(warnings[0]);
     }
-    await this.invalidateUserCourses(site.getId());
+    await this.ownCoursesChanged(site.getId());
   }
 
   /** Takes a course out of the user's own lists, or puts it back. */
@@ -120,7 +123,7 @@ export class CoreCoursesProvider {
       { preferences: [{ type: HIDDEN_COURSE_PREFERENCE + courseId, ...(hidden && { value: '1' }) }] },
       { responseExpected: false },
     );
-    await this.invalidateUserCourses(site.getId());
+    await this.ownCoursesChanged(site.getId());
   }
 
   // All courses
@@ -286,7 +289,12 @@ export class CoreCoursesProvider {
         ? new CoreSelfEnrolKeyError(keyWarning)
         : new CoreWSError(warnings[0] ?? { message: translatedError('core.courses.errorselfenrol').message });
     }
-    await this.invalidateUserCourses(site.getId());
+    await this.ownCoursesChanged(site.getId());
+  }
+
+  private async ownCoursesChanged(siteId: string): Promise<void> {
+    await this.invalidateUserCourses(siteId);
+    CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, {}, siteId);
   }
 
   /** Which courses are the user's own. Nobody fails for not knowing that. */

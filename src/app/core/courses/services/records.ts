@@ -42,6 +42,8 @@ export interface CoreCourseRecord {
   enablecompletion?: boolean | number;
   courseformatoptions?: Record<string, string | number>;
   lastaccess?: number | null;
+  /** The user has done all that the course asks for. */
+  completed?: boolean | null;
 }
 
 /** How people get into a course. */

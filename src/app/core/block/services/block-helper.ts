@@ -1,0 +1,37 @@
+import { Injectable } from '@angular/core';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import type { CoreCourseBlock } from './block-delegate';
+
+const BLOCKS = 'core_block_get_course_blocks';
+
+/** Which blocks a site has placed where. */
+@Injectable({ providedIn: 'root' })
+export class CoreBlockHelperProvider {
+  /** Those beside a course, or on the home page of the site. None where the site doesn't want them in the client. */
+  async getCourseBlocks(courseId: number, options: CoreReadOptions = {}): Promise<CoreCourseBlock[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const setting = courseId === site.getSiteHomeId() ? 'NoDelegate_SiteBlocks' : 'NoDelegate_CourseBlocks';
+    if (!site.wsAvailable(BLOCKS) || site.isFeatureDisabled(setting)) {
+      return [];
+    }
+    const { blocks } = await site.read<{ blocks: CoreCourseBlock[] }>(
+      BLOCKS,
+      { courseid: courseId, returncontents: true },
+      { cacheKey: courseKey(courseId), ...getReadingStrategyPreSets(options.readingStrategy) },
+    );
+    return blocks;
+  }
+
+  async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(courseKey(courseId));
+  }
+}
+
+export class CoreBlockHelper extends makeSingleton(CoreBlockHelperProvider) {}
+
+function courseKey(courseId: number): string {
+  return `CoreBlock:course:${courseId}`;
+}

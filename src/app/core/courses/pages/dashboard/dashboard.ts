@@ -1,0 +1,192 @@
+import { Component, OnDestroy, computed, inject, signal, viewChild, viewChildren } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreTabComponent } from '@/components/tabs/tab';
+import { CoreTabsComponent } from '@/components/tabs/tabs';
+import { CoreBlockComponent } from '@/core/block/components/block';
+import type { CoreCourseBlock } from '@/core/block/services/block-delegate';
+import { CoreSiteNameComponent } from '@/core/mainmenu/components/site-name/site-name';
+import { CoreSiteHome } from '@/core/sitehome/services/site-home';
+import { readKnownFirst } from '@/services/sites/known-first';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
+import { CoreCoursesHelper } from '../../services/courses-helper';
+import { CoreCoursesDashboardProvider } from '../../services/dashboard';
+
+const DASHBOARD_TAB = 1;
+
+/** The first screen of a signed-in user: what is due, where they were, and the home page of the site. */
+@Component({
+  selector: 'page-core-courses-dashboard',
+  imports: [
+    CoreBlockComponent,
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    CoreSiteNameComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './dashboard.html',
+  styleUrl: './dashboard.css',
+})
+export class CoreCoursesDashboardPage implements OnDestroy {
+  private readonly dashboard = inject(CoreCoursesDashboardProvider);
+
+  protected readonly userId = CoreSites.instance.getCurrentSite()?.getInfo()?.userid ?? 0;
+  protected readonly searchEnabled = signal(false);
+  protected readonly downloadCourseEnabled = signal(false);
+  protected readonly downloadCoursesEnabled = signal(false);
+  protected readonly siteHomeEnabled = signal(false);
+  protected readonly dashboardEnabled = signal(true);
+  protected readonly tabsReady = signal(false);
+
+  protected readonly blocks = signal<CoreCourseBlock[]>([]);
+  protected readonly shownBlocks = computed(() => this.blocks().filter(({ visible }) => visible));
+  protected readonly dashboardLoaded = signal(false);
+
+  protected readonly canDownload = computed(() => this.downloadCourseEnabled() || this.downloadCoursesEnabled());
+  protected readonly downloadEnabled = signal(false);
+  protected readonly downloadEnabledIcon = computed(() =>
+    this.downloadEnabled() ? 'checkbox-outline' : 'square-outline',
+  );
+  protected readonly blockData = computed(() => ({ downloadEnabled: this.downloadEnabled() }));
+
+  private readonly tabsComponent = viewChild(CoreTabsComponent);
+  private readonly blocksComponents = viewChildren(CoreBlockComponent);
+
+  private isDestroyed = false;
+  private readonly updateSiteObserver = CoreEvents.on(
+    CoreEvents.SITE_UPDATED,
+    () => void this.readPermissions(),
+    CoreSites.instance.getCurrentSiteId(),
+  );
+
+  constructor() {
+    void this.readPermissions();
+    void this.loadBlocks();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.updateSiteObserver.off();
+  }
+
+  ionViewDidEnter(): void {
+    this.tabsComponent()?.pageEntered();
+    // Progress may have changed since.
+    void CoreCoursesHelper.instance.load();
+  }
+
+  ionViewDidLeave(): void {
+    this.tabsComponent()?.pageLeft();
+  }
+
+  protected openSearch(): void {
+    void CoreNavigator.instance.push('CoreCoursesSearchPage');
+  }
+
+  protected manageCoursesStorage(): void {
+    void CoreNavigator.instance.push('AddonStorageManagerCoursesStoragePage');
+  }
+
+  protected toggleDownload(): void {
+    this.switchDownload(!this.downloadEnabled());
+  }
+
+  protected switchDownload(enable: boolean): void {
+    this.downloadEnabled.set(this.canDownload() && enable);
+    CoreEvents.trigger(CoreCoursesProvider.EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED, {
+      enabled: this.downloadEnabled(),
+    });
+  }
+
+  protected async refresh(event: Event): Promise<void> {
+    await this.refreshDashboard(event.target as HTMLIonRefresherElement);
+  }
+
+  protected async refreshDashboard(refresher?: HTMLIonRefresherElement): Promise<void> {
+    await ignoreErrors(this.dashboard.invalidateDashboardBlocks());
+    await Promise.allSettled([this.loadBlocks(), ...this.blocksComponents().map((block) => block.refresh())]);
+    await refresher?.complete();
+  }
+
+  /** What the site allows. */
+  private async readPermissions(): Promise<void> {
+    const courses = CoreCourses.instance;
+    const [search, course, several, siteHome, dashboard] = await Promise.all([
+      courses.isSearchEnabled(),
+      courses.isDownloadCourseEnabled(),
+      courses.isDownloadCoursesEnabled(),
+      CoreSiteHome.instance.isAvailable(),
+      this.dashboard.isAvailable(),
+    ]);
+    if (this.isDestroyed) {
+      return;
+    }
+    this.searchEnabled.set(search);
+    this.downloadCourseEnabled.set(course);
+    this.downloadCoursesEnabled.set(several);
+    this.siteHomeEnabled.set(siteHome);
+    this.dashboardEnabled.set(dashboard);
+    this.tabsReady.set(true);
+  }
+
+  private async loadBlocks(): Promise<void> {
+    try {
+      await readKnownFirst(
+        (options) => this.dashboard.getDashboardBlocks(options),
+        (blocks) => this.showBlocks(blocks),
+      );
+    } catch {
+      // The courses can be had without knowing what the site wants beside them.
+      this.showBlocks([]);
+    }
+  }
+
+  private showBlocks(blocks: CoreCourseBlock[]): void {
+    if (this.isDestroyed) {
+      return;
+    }
+    if (blocks.length) {
+      this.blocks.set(blocks);
+    } else {
+      this.loadFallbackBlocks();
+    }
+    this.dashboardLoaded.set(true);
+  }
+
+  protected loadFallbackBlocks(): void {
+    this.blocks.set([
+      { name: 'myoverview', visible: true },
+      { name: 'timeline', visible: true },
+    ]);
+  }
+
+  protected readonly firstSelectedTab = DASHBOARD_TAB;
+}

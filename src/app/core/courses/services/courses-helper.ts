@@ -1,0 +1,86 @@
+import { Injectable, computed, signal } from '@angular/core';
+import { readKnownFirst } from '@/services/sites/known-first';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { makeSingleton } from '@/singletons/singleton';
+import { CoreCourses, CoreCoursesProvider } from './courses';
+import type { CoreCourseRecord } from './records';
+
+/**
+ * The courses of the user, for all screens that list them: they share one answer, and follow every change of it. A
+ * screen calls `load` when it opens.
+ */
+@Injectable({ providedIn: 'root' })
+export class CoreCoursesHelperProvider {
+  private readonly state = signal<{ siteId: string; courses?: CoreCourseRecord[]; failure?: unknown }>({ siteId: '' });
+
+  /** With the names of their categories, their pictures and progress. Undefined until they are known. */
+  readonly courses = computed(() => this.state().courses);
+  /** Why they can't be had. */
+  readonly failure = computed(() => this.state().failure);
+
+  private running?: { siteId: string; done: Promise<void> };
+  /** The user has done something that may have changed their progress. */
+  private isOutdated = false;
+
+  constructor() {
+    CoreEvents.on(CoreEvents.LOGOUT, () => this.state.set({ siteId: '' }));
+    CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => (this.isOutdated = true));
+    CoreEvents.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, () => void this.reload());
+  }
+
+  /** As the device knows them, then as the site does. Never fails. */
+  load(): Promise<void> {
+    return this.courses() && this.isOutdated ? this.refresh() : this.run((siteId) => this.readBoth(siteId));
+  }
+
+  /** Asks the site again. Never fails; what is shown stays when there is no answer. */
+  async refresh(): Promise<void> {
+    this.isOutdated = false;
+    const ids = this.courses()?.map(({ id }) => id) ?? [];
+    await ignoreErrors(
+      allPromises([
+        CoreCourses.instance.invalidateUserCourses(),
+        CoreCourses.instance.invalidateCoursesByField('ids', ids.sort((a, b) => a - b).join()),
+      ]),
+    );
+    await this.reload();
+  }
+
+  private async reload(): Promise<void> {
+    // What is on its way may have been asked before the change.
+    await this.running?.done;
+    await this.run(async (siteId) => {
+      this.show(siteId, await CoreCourses.instance.getUserCoursesWithDetails({ siteId }));
+    });
+  }
+
+  private run(work: (siteId: string) => Promise<void>): Promise<void> {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    if (this.running?.siteId !== siteId) {
+      const done = work(siteId)
+        .catch((failure: unknown) => {
+          this.state.update((state) => (state.siteId === siteId && state.courses ? state : { siteId, failure }));
+        })
+        .finally(() => (this.running = this.running?.done === done ? undefined : this.running));
+      this.running = { siteId, done };
+    }
+    return this.running.done;
+  }
+
+  private readBoth(siteId: string): Promise<void> {
+    return readKnownFirst(
+      (options) => CoreCourses.instance.getUserCoursesWithDetails({ ...options, siteId }),
+      (courses) => this.show(siteId, courses),
+    );
+  }
+
+  private show(siteId: string, courses: CoreCourseRecord[]): void {
+    if (siteId === CoreSites.instance.getCurrentSiteId()) {
+      this.state.set({ siteId, courses });
+    }
+  }
+}
+
+export class CoreCoursesHelper extends makeSingleton(CoreCoursesHelperProvider) {}

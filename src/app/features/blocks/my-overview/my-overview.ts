@@ -1,0 +1,194 @@
+import { Component, ElementRef, computed, effect, input, signal, untracked, viewChild } from '@angular/core';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
+import type { CoreBlockContent, CoreCourseBlock } from '@/core/block/services/block-delegate';
+import { CoreCoursesCourseProgressComponent } from '@/core/courses/components/course-progress/course-progress';
+import { CoreCoursesDownloadCoursesComponent } from '@/core/courses/components/download-courses';
+import { CoreCoursesLoadFailureComponent } from '@/core/courses/components/load-failure';
+import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
+import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
+import { courseMatches } from '@/core/courses/services/course-records';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { getCoursesByCustomField, invalidateCoursesByCustomField } from './custom-filter';
+import { CourseSort, FILTERS, readSettings, sortCourses } from './filters';
+
+const FILTER_SETTING = 'AddonBlockMyOverviewFilter';
+const SORT_SETTING = 'AddonBlockMyOverviewSort';
+/** With fewer courses nobody needs to search. */
+const MIN_COURSES_TO_FILTER = 6;
+
+/** The user's courses, as a grid of cards with filters. */
+@Component({
+  selector: 'addon-block-myoverview',
+  imports: [
+    CoreBlockTitleComponent,
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreCoursesCourseProgressComponent,
+    CoreCoursesDownloadCoursesComponent,
+    CoreCoursesLoadFailureComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    IonSearchbar,
+    IonSelect,
+    IonSelectOption,
+    TranslatePipe,
+  ],
+  templateUrl: './my-overview.html',
+  styleUrl: './my-overview.css',
+})
+export class AddonBlockMyOverviewComponent implements CoreBlockContent {
+  readonly block = input.required<CoreCourseBlock>();
+  readonly downloadEnabled = input(false);
+
+  private readonly site = CoreSites.instance.getCurrentSite();
+  protected readonly downloadCourseEnabled = !this.site?.isFeatureDisabled('NoDelegate_CoreCourseDownload');
+  protected readonly downloadCoursesEnabled = !this.site?.isFeatureDisabled('NoDelegate_CoreCoursesDownload');
+
+  private readonly settingsRead = signal(false);
+  private readonly courses = CoreCoursesHelper.instance.courses;
+  protected readonly failure = computed(() => (this.courses() ? undefined : CoreCoursesHelper.instance.failure()));
+  protected readonly loaded = computed(() => this.settingsRead() && (!!this.courses() || !!this.failure()));
+
+  protected readonly selectedFilter = signal('all');
+  protected readonly sort = signal<CourseSort>('lastaccess');
+  /** Whether the text filter is open, and what is in it. */
+  protected readonly showFilter = signal(false);
+  protected readonly filterText = signal('');
+
+  private readonly settings = computed(() => readSettings(this.block()));
+  protected readonly filters = computed(() => {
+    const courses = this.courses() ?? [];
+    const { hidden, customFilter } = this.settings();
+    const now = Date.now() / 1000;
+    const custom = hidden.has('custom')
+      ? []
+      : customFilter.map(({ name }, index) => ({ key: `custom-${index}`, label: '', name, disabled: false }));
+    return Object.entries(FILTERS).flatMap(([key, { label, rule, disables }]) => {
+      const disabled = !!disables && !courses.some((course) => rule(course, now));
+      const own = hidden.has(key) ? [] : [{ key, label, name: '', disabled }];
+      return key === 'past' ? [...own, ...custom] : own;
+    });
+  });
+  protected readonly showSelectorFilter = computed(() => !!this.courses()?.length && this.filters().length > 1);
+  protected readonly showSortFilter = computed(() => (this.courses()?.length ?? 0) > 1);
+  protected readonly showSortByShortName = computed(
+    () => !!this.courses()?.some(({ shortname, fullname }) => shortname && shortname !== fullname),
+  );
+
+  /** The courses of the custom filter that is chosen. */
+  private readonly customIds = signal<ReadonlySet<number> | undefined>(undefined);
+  /** The list that is chosen, before the text narrows it. */
+  private readonly listedCourses = computed(() => {
+    const courses = sortCourses(this.courses() ?? [], this.sort());
+    const ids = this.customIds();
+    const now = Date.now() / 1000;
+    const rule = FILTERS[this.selectedFilter()]?.rule;
+    return courses.filter((course) => (rule ? rule(course, now) : !course.hidden && ids?.has(course.id)));
+  });
+  protected readonly filteredCourses = computed(() =>
+    this.listedCourses().filter((course) => !this.showFilter() || courseMatches(course, this.filterText())),
+  );
+
+  private readonly prefetch = new CoreCoursesPrefetch();
+  protected readonly prefetchCoursesData = computed(() => this.prefetch.getData(this.selectedFilter()));
+
+  private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+
+  constructor() {
+    void CoreCoursesHelper.instance.load();
+    void this.readChoices();
+    // A filter that the site has taken away, or whose last course is gone, would show nothing for ever.
+    effect(() => {
+      const filters = this.filters();
+      if (this.loaded() && !filters.some(({ key, disabled }) => key === this.selectedFilter() && !disabled)) {
+        this.selectedFilter.set(filters.find(({ key }) => key === 'all')?.key ?? filters[0]?.key ?? 'all');
+      }
+    });
+    effect(() => {
+      const filter = this.selectedFilter();
+      if (this.loaded() && !FILTERS[filter]) {
+        untracked(() => void this.loadCustomFilter(filter));
+      }
+    });
+  }
+
+  async refresh(): Promise<void> {
+    await ignoreErrors(invalidateCoursesByCustomField());
+    await Promise.all([
+      CoreCoursesHelper.instance.refresh(),
+      FILTERS[this.selectedFilter()] ? undefined : this.loadCustomFilter(this.selectedFilter()),
+    ]);
+  }
+
+  protected prefetchCourses(): Promise<void> {
+    return this.prefetch.prefetchCourses(this.filteredCourses(), this.selectedFilter());
+  }
+
+  protected showFilterSwitchButton(): boolean {
+    return (this.courses()?.length ?? 0) >= MIN_COURSES_TO_FILTER;
+  }
+
+  protected switchFilter(): void {
+    this.filterText.set('');
+    this.showFilter.update((isOpen) => !isOpen);
+  }
+
+  /** The focus was in the menu until now. */
+  protected switchFilterClosed(): void {
+    if (this.showFilter()) {
+      void this.searchbar()?.nativeElement.setFocus();
+    }
+  }
+
+  protected switchSort(sort: CourseSort): void {
+    this.sort.set(sort);
+    void this.site?.setLocalSiteConfig(SORT_SETTING, sort);
+  }
+
+  protected selectedChanged(filter: string): void {
+    this.selectedFilter.set(filter);
+    void this.site?.setLocalSiteConfig(FILTER_SETTING, filter);
+  }
+
+  /** Without an event the filter is cleared. */
+  protected filterChanged(event?: Event): void {
+    this.filterText.set((event?.target as HTMLIonSearchbarElement | undefined)?.value ?? '');
+  }
+
+  /** What the user chose the last time. */
+  private async readChoices(): Promise<void> {
+    const [filter, sort] = await Promise.all([
+      this.site?.getLocalSiteConfig<string>(FILTER_SETTING, 'all'),
+      this.site?.getLocalSiteConfig<string>(SORT_SETTING, 'lastaccess'),
+    ]);
+    this.selectedFilter.set(filter ?? 'all');
+    this.sort.set((sort as CourseSort | undefined) ?? 'lastaccess');
+    this.settingsRead.set(true);
+  }
+
+  private async loadCustomFilter(key: string): Promise<void> {
+    const { customField, customFilter } = this.settings();
+    const filter = customFilter[Number(key.replace('custom-', ''))];
+    this.customIds.set(undefined);
+    if (!filter) {
+      return;
+    }
+    try {
+      const ids = await getCoursesByCustomField(customField, filter.value);
+      if (key === this.selectedFilter()) {
+        this.customIds.set(new Set(ids));
+      }
+    } catch (error) {
+      await CoreDomUtils.instance.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+    }
+  }
+}
