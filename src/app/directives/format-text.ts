@@ -108,6 +108,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       this.element.setAttribute('singleLine', String(this.isOn(this.singleLine())));
     }
 
+    if (!this.element.hasChildNodes() && !/[<&]/.test(text)) {
+      // Still unseen, it keeps its room: what stands below doesn't jump.
+      this.element.textContent = text;
+    }
+
     // Newer input can come meanwhile, or the element can go.
     const isCurrent = (): boolean => render === this.renders;
     const site = await siteOf(this.siteId());
