@@ -1,21 +1,38 @@
 import { NgModule, inject } from '@angular/core';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
+import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
+import { CoreCronDelegate } from '@/services/cron';
+import { CoreNavigatorProvider } from '@/services/navigator';
+import { outboxJob } from '@/services/sync/job';
 import { CoreInit } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam } from '@/singletons/params';
 import { Network } from '@/singletons/platform';
+import { moduleRoute } from './frame/module-route';
 import { initCoreCourseDB } from './services/course-status';
 import { moduleLinks } from './services/module-links';
 
 const helper = async () => (await import('./services/course-helper')).CoreCourseHelper.instance;
 
+const unsupportedModule = async () =>
+  (await import('./components/unsupported-module/unsupported-module')).CoreCourseUnsupportedModuleComponent;
+
 /** Part of the first download, so it holds only what must be there before a site opens. */
-@NgModule({})
+@NgModule({
+  imports: [CoreMainMenuRoutingModule.forChild([moduleRoute('unsupported/:cmId', unsupportedModule)])],
+})
 export class CoreCoursesModule {
   constructor() {
     initCoreCourseDB();
+    inject(CoreNavigatorProvider).registerPages({ CoreCourseUnsupportedModulePage: 'unsupported/:cmId' });
     inject(CoreContentLinksDelegate).registerHandler(moduleLinks);
+    inject(CoreCronDelegate).register(
+      outboxJob(
+        'CoreCourseModuleViews',
+        async () => (await import('./services/module-views')).CoreCourseViews.instance,
+      ),
+    );
     inject(CoreLoginHelperProvider).setCourseOpener(async ({ courseId, ...params }) =>
       (await helper()).getAndOpenCourse(idParam(courseId), params),
     );

@@ -3,6 +3,7 @@ import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreCourseViews, moduleViewsOutbox } from '@/core/courses/services/module-views';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -42,7 +43,7 @@ describe('a page', () => {
     await eventually(async () => expect(await isDone()).toBe(true));
   });
 
-  it('is there without a network once it was downloaded, with its pictures', async () => {
+  it('is there without a network once it was downloaded, with its pictures, and the site hears of the visit later', async () => {
     const demo = await start();
     await CoreCourses.instance.getUserCourses();
     const sections = await CoreCourse.instance.getSections(COURSE);
@@ -55,5 +56,12 @@ describe('a page', () => {
     await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
     const picture = page.getByRole('img', { name: 'The field station' });
     await eventually(() => expect((picture.element() as HTMLImageElement).naturalWidth).toBeGreaterThan(0));
+
+    await eventually(async () => expect(await moduleViewsOutbox.has(COURSE)).toBe(true));
+    await demo.control({ clearFaults: true, clearRequests: true });
+    CoreApp.instance.setForceOffline(false);
+    await CoreCourseViews.instance.syncAll();
+    const told = (await demo.requests()).flatMap(({ functions }) => functions.map(({ name }) => name));
+    expect(told).toContain('mod_page_view_page');
   });
 });

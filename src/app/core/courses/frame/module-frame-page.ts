@@ -14,7 +14,7 @@ import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { CoreCourse } from '../services/course';
 import type { CoreCourseModuleRecord } from '../services/records';
-import type { CoreCourseResourceFrameComponent } from './resource-frame';
+import type { CoreCourseModuleScreen } from './resource-frame';
 
 /**
  * The page of every activity: the title, pull-to-refresh, and the screen of the type inside. Opened with the number of
@@ -38,7 +38,7 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
 export class CoreCourseModuleFramePage implements OnInit {
   readonly cmId = input.required({ transform: idParam });
   /** The screen of the type. */
-  readonly component = input.required<Type<CoreCourseResourceFrameComponent>>();
+  readonly component = input.required<Type<CoreCourseModuleScreen>>();
 
   private readonly records = CoreNavigator.instance.getRecords<{ module: CoreCourseModuleRecord }>();
   private readonly params = inject(ActivatedRoute).snapshot.params;
@@ -54,8 +54,8 @@ export class CoreCourseModuleFramePage implements OnInit {
   }));
 
   private readonly host = viewChild(CoreDynamicComponent);
-  protected readonly screen = computed(() => this.host()?.instance as CoreCourseResourceFrameComponent | undefined);
-  protected readonly title = computed(() => this.screen()?.title() || this.module()?.name || '');
+  protected readonly screen = computed(() => this.host()?.instance as CoreCourseModuleScreen | undefined);
+  protected readonly title = computed(() => this.screen()?.title?.() || this.module()?.name || '');
 
   private readonly visible = signal(false);
 
@@ -63,7 +63,7 @@ export class CoreCourseModuleFramePage implements OnInit {
     // The screen may come after the page.
     effect(() => {
       const screen = this.visible() ? this.screen() : undefined;
-      untracked(() => screen?.pageEntered());
+      untracked(() => screen?.pageEntered?.());
     });
   }
 
@@ -79,11 +79,11 @@ export class CoreCourseModuleFramePage implements OnInit {
 
   ionViewDidLeave(): void {
     this.visible.set(false);
-    this.screen()?.pageLeft();
+    this.screen()?.pageLeft?.();
   }
 
   protected refresh(event: Event): void {
-    void this.screen()?.doRefresh(event.target as HTMLIonRefresherElement);
+    void this.screen()?.doRefresh?.(event.target as HTMLIonRefresherElement);
   }
 
   protected async findModule(): Promise<void> {

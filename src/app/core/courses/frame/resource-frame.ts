@@ -15,6 +15,18 @@ export interface CoreRefreshControl {
   complete(): unknown;
 }
 
+/** What the page of a module asks of the screen inside. */
+export interface CoreCourseModuleScreen {
+  /** In place of the module's name. HTML. */
+  readonly title?: Signal<string>;
+  readonly canPull?: Signal<boolean>;
+  doRefresh?(refresher: CoreRefreshControl): Promise<void>;
+  /** The page became the visible one. */
+  pageEntered?(): void;
+  /** Another page covers it, or it is closed. */
+  pageLeft?(): void;
+}
+
 const BLOG_PAGE = 'AddonBlogEntriesPage';
 
 const DOWNLOAD_ITEMS: Readonly<Record<CoreDownloadStatus, { icon: string; text: string }>> = {
@@ -31,9 +43,9 @@ const DOWNLOAD_ITEMS: Readonly<Record<CoreDownloadStatus, { icon: string; text: 
  * `core-course-module-frame`.
  */
 @Directive()
-export abstract class CoreCourseResourceFrameComponent<
-  Activity extends CoreActivityRecord = CoreActivityRecord,
-> implements OnInit {
+export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActivityRecord = CoreActivityRecord>
+  implements OnInit, CoreCourseModuleScreen
+{
   readonly module = input.required<CoreCourseModuleRecord>();
   readonly courseId = input.required<number>();
   /** The record of the activity, each time it was read. */
@@ -201,7 +213,7 @@ export abstract class CoreCourseResourceFrameComponent<
       this.title.update((title) => activity.name || title);
       this.description.set(activity.intro ?? '');
       this.dataRetrieved.emit(activity);
-      void this.tellView(activity);
+      this.tellView(activity);
     } catch (error) {
       if (this.loaded() && !this.failure()) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
@@ -213,15 +225,13 @@ export abstract class CoreCourseResourceFrameComponent<
     void this.updateDownload();
   }
 
-  private async tellView({ id }: CoreActivityRecord): Promise<void> {
-    if (!this.viewed || this.viewTold) {
-      return;
+  /** Once for each time that it is opened. */
+  private tellView({ id }: CoreActivityRecord): void {
+    if (this.viewed && !this.viewTold) {
+      this.viewTold = true;
+      const [method, idName] = this.viewed;
+      void CoreCourse.instance.logModuleView(method, { [idName]: id }, this.module(), this.courseId());
     }
-    this.viewTold = true;
-    const [method, idName] = this.viewed;
-    const told = CoreCourse.instance.logModuleView(method, { [idName]: id }, this.module(), this.courseId());
-    // Without a network, the next refresh tries again.
-    this.viewTold = await told.then(() => true).catch(() => false);
   }
 
   private async updateDownload(): Promise<void> {

@@ -3,13 +3,14 @@ import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites } from '@/singletons/companions';
+import { CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { SiteSection, toSections } from './contents';
 import { COURSE_STATUS_TABLE, CoreCourseStatusRecord } from './course-status';
 import { CoreCourses } from './courses';
+import type { CoreCourseModuleView } from './module-views';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
 
 /** What `CoreEvents.COURSE_STATUS_CHANGED` carries. */
@@ -152,28 +153,51 @@ export class CoreCourseProvider {
   }
 
   /**
-   * Tells the site that the user opened a module, and everybody here that its completion may have changed.
+   * Tells the site that the user opened a module; without a network, later.
    *
    * @param method The site's function for the type: "mod_page_view_page".
    * @param args Its arguments.
    */
   async logModuleView(
     method: string,
-    args: object,
-    { id, completiondata }: CoreCourseModuleRecord,
+    args: Record<string, unknown>,
+    { id: cmId, completiondata }: CoreCourseModuleRecord,
     courseId: number,
-    siteId?: string,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<void> {
+    const mayComplete =
+      completiondata?.tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC &&
+      completiondata.state === CoreCourseProvider.COMPLETION_INCOMPLETE;
+    const view = { method, args, cmId, mayComplete };
+    try {
+      await this.tellModuleView(view, courseId, siteId);
+    } catch {
+      const { moduleViewsOutbox } = await import('./module-views');
+      await moduleViewsOutbox.put({ item: courseId, key: `${cmId} ${JSON.stringify(args)}`, data: view }, siteId);
+    }
+  }
+
+  /** Fails only when the site can't be reached: a visit that it refuses to hear of is no use later either. */
+  async tellModuleView(
+    { method, args, cmId, mayComplete }: CoreCourseModuleView,
+    courseId: number,
+    siteId: string,
   ): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write(method, args);
-    if (
-      completiondata?.tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC &&
-      completiondata.state === CoreCourseProvider.COMPLETION_INCOMPLETE
-    ) {
-      await this.invalidateSections(courseId, site.getId());
+    try {
+      await site.write(method, args);
+    } catch (error) {
+      if (!CoreUtils.instance.isWebServiceError(error)) {
+        throw error;
+      }
+      return;
     }
-    const data: CoreCourseModuleViewedData = { courseId, cmId: id };
-    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, site.getId());
+    if (mayComplete) {
+      // And other modules may have opened for it.
+      await this.invalidateSections(courseId, siteId);
+    }
+    const data: CoreCourseModuleViewedData = { courseId, cmId };
+    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
   }
 
   // Courses on the device
