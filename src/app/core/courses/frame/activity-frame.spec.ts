@@ -70,10 +70,12 @@ describe('the frame of an activity', () => {
     CoreApp.instance.setForceOffline(!online);
     window.dispatchEvent(new Event(online ? 'online' : 'offline'));
 
+    const status = page.getByRole('status');
+    await (offlineWork
+      ? expect.element(status).toHaveTextContent(/^This forum has changes/)
+      : expect.element(status).not.toBeInTheDocument());
     const sorted = entry[0] === 'Refresh' ? [...entry, 'Sort'] : ['Sort', ...entry];
     expect(await menu()).toEqual(['Open in browser', 'Description', ...sorted]);
-    const warning = page.getByText('This forum has changes');
-    await (offlineWork ? expect.element(warning).toBeVisible() : expect.element(warning).not.toBeInTheDocument());
   });
 
   it('says why there is nothing, and tries again', async () => {
