@@ -72,7 +72,7 @@ describe('the frame of an activity', () => {
 
     const status = page.getByRole('status');
     await (offlineWork
-      ? expect.element(status).toHaveTextContent(/^This forum has changes/)
+      ? expect.element(status).toHaveTextContent("This forum has changes that the site doesn't have yet.")
       : expect.element(status).not.toBeInTheDocument());
     const sorted = entry[0] === 'Refresh' ? [...entry, 'Sort'] : ['Sort', ...entry];
     expect(await menu()).toEqual(['Open in browser', 'Description', ...sorted]);
