@@ -42,12 +42,15 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
   }
 
   override async load(): Promise<void> {
+    await super.load();
     const item = this.module().instance;
     if (this.sync && item && this.isOnline()) {
-      // Otherwise the first thing to see would be the state before it.
-      await ignoreErrors(this.sync.syncIfNeeded(item));
+      // The user needn't wait for it: what isn't sent yet is there, marked.
+      const result = await ignoreErrors(this.sync.syncIfNeeded(item));
+      if (result?.updated) {
+        await this.showContent();
+      }
     }
-    await super.load();
   }
 
   protected override async refreshContent(showErrors: boolean): Promise<void> {

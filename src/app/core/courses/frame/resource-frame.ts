@@ -80,6 +80,8 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   readonly prefetchPriority: number = 600;
   readonly removePriority: number = 500;
   readonly canRefresh = computed(() => true);
+  readonly canExpandDescription = computed(() => !!this.description());
+  readonly canRemoveFiles = computed(() => !!this.size());
   /** Whether the screen can be pulled down to refresh it. */
   readonly canPull = computed(() => this.loaded());
 

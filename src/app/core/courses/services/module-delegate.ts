@@ -50,6 +50,9 @@ export interface CoreCourseModuleHandlerButton {
   action(event: Event): unknown;
 }
 
+/** Says why a module can't be shown. */
+export const UNSUPPORTED_MODULE_PAGE = 'CoreCourseUnsupportedModulePage';
+
 const CHANGING = ['title', 'icon', 'buttons', 'spinner', 'loading', 'extraBadge', 'extraBadgeColor'] as const;
 
 /** The types of modules that the client knows, each with the look of its rows. */
@@ -69,7 +72,7 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
   getModuleRowData(module: CoreCourseModuleRecord, courseId: number): CoreCourseModuleHandlerData {
     const { handlerData: _, ...record } = module;
     const handler = this.getHandler(module.modname, true);
-    const page = handler ? handler.page : 'CoreCourseUnsupportedModulePage';
+    const page = handler ? handler.page : UNSUPPORTED_MODULE_PAGE;
     const usual: CoreCourseModuleHandlerData = {
       title: module.name,
       icon: module.modicon,

@@ -7,6 +7,7 @@ import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreCourse } from './course';
+import { CoreCourseModules } from './module-delegate';
 import type {
   CoreCourseModuleDownloadState,
   CoreCourseModulePrefetchDelegate,
@@ -72,7 +73,7 @@ export class CoreCourseModuleDownloads {
     const stored: StoredModule[] = [];
     await Promise.all(
       modules.map(async (module) => {
-        const handler = this.handlers.getHandler(module.modname, true);
+        const handler = this.findHandler(module);
         if (!handler || module.uservisible === false || (await handler.isDownloadable?.(module, courseId)) === false) {
           states.set(module.id, { status: CoreConstants.NOT_DOWNLOADABLE, canCheckUpdates: false });
           return;
@@ -100,7 +101,7 @@ export class CoreCourseModuleDownloads {
   async getDownloadSize(modules: readonly CoreCourseModuleRecord[], courseId: number): Promise<CoreFileSizeSum> {
     const sizes = await Promise.all(
       modules.map(async (module) => {
-        const handler = this.handlers.getHandler(module.modname, true);
+        const handler = this.findHandler(module);
         const files = handler?.hasContents ? filesOf(module) : [];
         const others = await handler?.getDownloadSize?.(module, courseId);
         return {
@@ -118,7 +119,7 @@ export class CoreCourseModuleDownloads {
   async download(module: CoreCourseModuleRecord, courseId: number, refresh: boolean): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     await this.handlers.handlersInitPromise;
-    const handler = this.handlers.getHandler(module.modname, true);
+    const handler = this.findHandler(module);
     if (!handler) {
       throw translatedError('core.errordownloading');
     }
@@ -175,6 +176,13 @@ export class CoreCourseModuleDownloads {
     ]);
     const { NOT_DOWNLOADED } = CoreConstants;
     await CoreFilepool.instance.storePackageStatus(site.getId(), NOT_DOWNLOADED, handler.component, module.id);
+  }
+
+  /** A module that the client may not show needs no copy. */
+  private findHandler({ modname }: CoreCourseModuleRecord): CoreCourseModulePrefetchHandler | undefined {
+    return CoreCourseModules.instance.isModuleTypeDisabled(modname)
+      ? undefined
+      : this.handlers.getHandler(modname, true);
   }
 
   /** Asks the site which downloaded modules have changed since. The answer is stored: it holds without a network too. */

@@ -1,16 +1,21 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
-import { CoreCourseModules } from './module-delegate';
+import { CoreSites } from '@/singletons/companions';
+import { CoreCourseModules, UNSUPPORTED_MODULE_PAGE } from './module-delegate';
 
-/** Links to the main page of an activity, of every type that has a row: features add handlers only for other pages. */
+/**
+ * Links to the main page of an activity, of whatever type: features add handlers only for other pages. What the client
+ * can't show opens the page that says so.
+ */
 export const moduleLinks: CoreContentLinksHandler = {
   name: 'CoreCourseModuleLinks',
   handles: (url) => typeOf(url) !== undefined,
-  isEnabled: async (_siteId, url, { id }) => !!Number(id) && !!pageOf(url),
+  isEnabled: (_siteId, _url, { id }) => Number(id) > 0,
   getActions: (_siteIds, url, { id }) => [
     {
-      action: async (siteId) => {
+      action: async (siteId = CoreSites.instance.getCurrentSiteId()) => {
         const { CoreLoginHelper } = await import('@/core/login/services/helper');
-        await CoreLoginHelper.instance.redirect(pageOf(url)!, { cmId: Number(id) }, siteId);
+        const page = await pageOf(typeOf(url) ?? '', siteId);
+        await CoreLoginHelper.instance.redirect(page, { cmId: Number(id) }, siteId);
       },
     },
   ],
@@ -20,6 +25,9 @@ function typeOf(url: string): string | undefined {
   return /\/mod\/([a-z0-9]+)\/view\.php/.exec(url)?.[1];
 }
 
-function pageOf(url: string): string | undefined {
-  return CoreCourseModules.instance.getHandler(typeOf(url) ?? '')?.page;
+async function pageOf(type: string, siteId: string): Promise<string> {
+  const types = CoreCourseModules.instance;
+  const handler = types.getHandler(type);
+  const isDisabled = !handler || types.isFeatureDisabled(handler, await CoreSites.instance.getSite(siteId));
+  return (!isDisabled && handler.page) || UNSUPPORTED_MODULE_PAGE;
 }
