@@ -211,12 +211,18 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   protected async showContent(): Promise<void> {
     try {
       const activity = await this.fetchContent();
+      if (this.destroyRef.destroyed) {
+        return; // The user has left, and doesn't want to hear of it.
+      }
       this.failure.set('');
       this.title.update((title) => activity.name || title);
       this.description.set(activity.intro ?? '');
       this.dataRetrieved.emit(activity);
       this.tellView(activity);
     } catch (error) {
+      if (this.destroyRef.destroyed) {
+        return;
+      }
       if (this.loaded() && !this.failure()) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
       } else {

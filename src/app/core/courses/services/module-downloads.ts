@@ -125,7 +125,7 @@ export class CoreCourseModuleDownloads {
     }
     const { component } = handler;
     const running = CoreFilepool.instance.getPackageDownloadPromise(siteId, component, module.id);
-    if (!running && !refresh && (await this.getState(module, courseId)).status === CoreConstants.DOWNLOADED) {
+    if (!running && !refresh && (await this.isCurrent(module, courseId, component, siteId))) {
       return;
     }
     if (!CoreApp.instance.isOnline()) {
@@ -176,6 +176,18 @@ export class CoreCourseModuleDownloads {
     ]);
     const { NOT_DOWNLOADED } = CoreConstants;
     await CoreFilepool.instance.storePackageStatus(site.getId(), NOT_DOWNLOADED, handler.component, module.id);
+  }
+
+  private async isCurrent(
+    module: CoreCourseModuleRecord,
+    courseId: number,
+    component: string,
+    siteId: string,
+  ): Promise<boolean> {
+    const { DOWNLOADED } = CoreConstants;
+    // The stored state first: most downloads begin with nothing, and then the site needn't be asked.
+    const stored = await CoreFilepool.instance.getPackageStatus(siteId, component, module.id);
+    return stored === DOWNLOADED && (await this.getState(module, courseId)).status === DOWNLOADED;
   }
 
   /** A module that the client may not show needs no copy. */
