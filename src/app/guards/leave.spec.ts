@@ -1,9 +1,12 @@
 import { Location } from '@angular/common';
-import { Component, input, OnDestroy } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
+import { Component, input, OnDestroy, viewChild } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 import { Router } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
+import { splitViewRoute } from '@/components/split-view/routes';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreNavigator } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
@@ -15,6 +18,7 @@ import { leaveGuard } from './leave';
 
 let text: string;
 let events: string[];
+let shown: ComponentFixture<unknown>;
 
 @Component({ selector: 'app-form', template: '{{ id() }}' })
 class FormPage implements OnDestroy {
@@ -35,10 +39,20 @@ class OtherPage {}
 @Component({ selector: 'app-menu', imports: [IonRouterOutlet], template: '<ion-router-outlet tabs="true" />' })
 class MenuPage {}
 
+@Component({
+  selector: 'app-list',
+  imports: [CoreSplitViewComponent],
+  template: '<core-split-view when="all" />',
+})
+class ListPage {
+  readonly panes = viewChild.required(CoreSplitViewComponent);
+}
+
 const pages = [
   { path: '', component: OtherPage },
   { path: 'form/:id', component: FormPage },
   { path: 'other/:id', component: OtherPage },
+  splitViewRoute({ path: 'list', component: ListPage }, [{ path: 'entry/:id', component: FormPage }]),
 ];
 
 describe('a page with unsaved work', () => {
@@ -69,8 +83,8 @@ describe('a page with unsaved work', () => {
   beforeEach(async () => {
     text = 'typed';
     events = [];
-    CoreNavigator.instance.registerPages({ Form: 'form/:id', Other: 'other/:id', Login: '/login' });
-    await openPages('/home');
+    CoreNavigator.instance.registerPages({ Form: 'form/:id', Other: 'other/:id', Login: '/login', List: 'list' });
+    shown = await openPages('/home');
     await CoreNavigator.instance.push('Form', { id: 1 });
   });
 
@@ -120,6 +134,20 @@ describe('a page with unsaved work', () => {
     text = '';
     await tab('/home');
     await eventually(() => expect(events).toEqual(['closed 1']));
+  });
+
+  it('is asked before another one takes its place beside a list', async () => {
+    await CoreNavigator.instance.push('List');
+    const { panes } = shown.debugElement.query(By.directive(ListPage)).componentInstance as ListPage;
+    await panes().pushPath('entry/5');
+    expect(alerts()).toBe(0);
+    void panes().pushPath('entry/6');
+    await answerAlert('Cancel');
+    await eventually(() => expect(alerts()).toBe(0));
+    expect([url(), events]).toEqual(['/home/list/entry/5', []]);
+    void panes().pushPath('entry/6');
+    await answerAlert('OK');
+    await eventually(() => expect(events).toEqual(['discarded', 'closed 5']));
   });
 
   it('closes itself after saving, whichever tab was open before', async () => {
