@@ -20,7 +20,8 @@ export const profileLinks: CoreContentLinksHandler = {
 
 export const participantsLinks: CoreContentLinksHandler = {
   name: 'CoreUserParticipants',
-  handles: (url) => /\/user\/index\.php/.test(url),
+  // Reports about people end in the same way.
+  handles: (url) => /\/user\/index\.php/.test(url) && !url.includes('/report/'),
   isEnabled: async (siteId, _url, { id }) =>
     !!id && !(await CoreSites.instance.isFeatureDisabled('CoreCourseOptionsDelegate_CoreUserParticipants', siteId)),
   getActions: (_siteIds, _url, { id }) => [

@@ -1,0 +1,124 @@
+import { Component, OnInit, computed, input, signal } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import {
+  AddonCourseCompletion,
+  AddonCourseCompletionProvider,
+  AddonCourseCompletionStatus,
+} from '../../services/course-completion';
+
+/** What is needed to complete a course, and how much of it is done. */
+@Component({
+  selector: 'addon-course-completion-report',
+  imports: [
+    CoreFormatDatePipe,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    IonButton,
+    IonCard,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  templateUrl: './report.html',
+  styleUrl: './report.css',
+})
+export class AddonCourseCompletionReportComponent implements OnInit {
+  readonly courseId = input.required<number>();
+  /** The signed-in user when absent. */
+  readonly userId = input<number>();
+
+  protected readonly completion = signal<AddonCourseCompletionStatus | undefined>(undefined);
+  protected readonly completionLoaded = signal(false);
+  /** True until the site says no. */
+  protected readonly tracked = signal(true);
+
+  protected readonly statusText = computed(() => {
+    const { completed, completions = [] } = this.completion() ?? {};
+    if (completed) {
+      return 'addon.coursecompletion.completed';
+    }
+    return completions.some(({ complete }) => complete)
+      ? 'addon.coursecompletion.inprogress'
+      : 'addon.coursecompletion.notyetstarted';
+  });
+  protected readonly requiredText = computed(() => {
+    const texts: Record<number, string> = {
+      [AddonCourseCompletionProvider.AGGREGATION_ALL]: 'addon.coursecompletion.criteriarequiredall',
+      [AddonCourseCompletionProvider.AGGREGATION_ANY]: 'addon.coursecompletion.criteriarequiredany',
+    };
+    return texts[this.completion()?.aggregation ?? 0];
+  });
+  protected readonly showSelfComplete = computed(
+    () =>
+      this.shownUserId() === CoreSites.instance.getCurrentSiteUserId() &&
+      !!this.completion()?.completions.some(
+        ({ type, complete }) => type === AddonCourseCompletionProvider.CRITERION_SELF && !complete,
+      ),
+  );
+
+  private readonly shownUserId = computed(() => this.userId() || CoreSites.instance.getCurrentSiteUserId());
+
+  async ngOnInit(): Promise<void> {
+    await this.loadCompletion();
+    this.completionLoaded.set(true);
+  }
+
+  protected async refreshCompletion(refresher: RefresherCustomEvent): Promise<void> {
+    await this.reload();
+    void refresher.target.complete();
+  }
+
+  protected async completeCourse(): Promise<void> {
+    let loading: { dismiss(): unknown } | undefined;
+    try {
+      // Only a teacher could take it back.
+      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('core.areyousure'));
+      loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+      await AddonCourseCompletion.instance.markCourseAsSelfCompleted(this.courseId());
+      await this.reload();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.coursecompletion.couldnotcomplete', true);
+    } finally {
+      void loading?.dismiss();
+    }
+  }
+
+  private async reload(): Promise<void> {
+    await ignoreErrors(AddonCourseCompletion.instance.invalidateCourseCompletion(this.courseId(), this.shownUserId()));
+    await this.loadCompletion();
+  }
+
+  private async loadCompletion(): Promise<void> {
+    try {
+      this.completion.set(await AddonCourseCompletion.instance.getCompletion(this.courseId(), this.shownUserId()));
+      this.tracked.set(true);
+    } catch (error) {
+      if (AddonCourseCompletion.instance.isNotTrackedError(error)) {
+        this.tracked.set(false);
+      } else {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
+      }
+    }
+  }
+}

@@ -1,0 +1,42 @@
+import { page } from 'vitest/browser';
+import { setUpClient, withFeatures } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { AddonCourseCompletionModule } from './coursecompletion.module';
+import { AddonCourseCompletionReportPage } from './pages/report/report';
+
+const COURSE = 2;
+
+describe('the completion of a course', () => {
+  setUpClient(
+    withFeatures(AddonCourseCompletionModule),
+    ...providePages([{ path: 'completion/:courseId', component: AddonCourseCompletionReportPage }]),
+  );
+
+  it('is declared by the user, and the report follows', async () => {
+    await signIn(demoSite());
+    await openPages(`/completion/${COURSE}`);
+    await expect.element(page.getByText('Not yet started')).toBeVisible();
+    const complete = page.getByRole('button', { name: 'Complete course' });
+    await complete.click();
+    await answerAlert('OK');
+    await expect.element(page.getByText('In progress')).toBeVisible();
+    await expect.element(complete).not.toBeInTheDocument();
+  });
+
+  it('is not followed for everybody; a failure says nothing about that', async () => {
+    const demo = demoSite();
+    await signIn(demo, 'teacher');
+    await demo.control({ faults: [{ kind: 'refuse', function: 'core_completion_get_course_completion_status' }] });
+    await openPages(`/completion/${COURSE}`);
+    await answerAlert('OK');
+    const notTracked = page.getByText("The completion of this course isn't tracked for this person.");
+    await expect.element(notTracked).not.toBeInTheDocument();
+
+    await openPages(`/completion/${COURSE};again=1`);
+    await expect.element(notTracked).toBeVisible();
+    await expect.element(page.getByText('Required criteria')).not.toBeInTheDocument();
+  });
+});

@@ -1,0 +1,85 @@
+import { Injectable } from '@angular/core';
+import type { CoreSite } from '@/classes/site';
+import { CoreWSError } from '@/classes/errors';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+
+/** How far somebody has got towards completing a course. Times are in seconds. */
+export interface AddonCourseCompletionStatus {
+  completed: boolean;
+  /** One of `AddonCourseCompletionProvider.AGGREGATION_...`. */
+  aggregation: number;
+  completions: AddonCourseCompletionCriterion[];
+}
+
+export interface AddonCourseCompletionCriterion {
+  type: number;
+  /** HTML, like the details. */
+  title: string;
+  /** The site's word for whether it is met. */
+  status: string;
+  complete: boolean;
+  timecompleted?: number | null;
+  details: { criteria: string; requirement: string; status: string };
+}
+
+/** Codes with which the site says that it doesn't follow the completion of this person. */
+const NOT_TRACKED = ['notenroled', 'usernotenroled'];
+
+/** The criteria by which courses are completed. */
+@Injectable({ providedIn: 'root' })
+export class AddonCourseCompletionProvider {
+  static readonly AGGREGATION_ALL = 1;
+  static readonly AGGREGATION_ANY = 2;
+  /** The criterion that the user says it themselves. */
+  static readonly CRITERION_SELF = 1;
+
+  /** Of the signed-in user when nobody is named. */
+  async getCompletion(
+    courseId: number,
+    userId?: number,
+    options: CoreReadOptions = {},
+  ): Promise<AddonCourseCompletionStatus> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const { completionstatus } = await site.read<{ completionstatus: AddonCourseCompletionStatus }>(
+      'core_completion_get_course_completion_status',
+      { courseid: courseId, userid: userId || site.getUserId() },
+      {
+        cacheKey: cacheKey(site, courseId, userId),
+        // Asking again and again would not change it.
+        cacheErrors: NOT_TRACKED,
+        ...getReadingStrategyPreSets(options.readingStrategy),
+      },
+    );
+    return completionstatus;
+  }
+
+  async invalidateCourseCompletion(courseId: number, userId?: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(cacheKey(site, courseId, userId));
+  }
+
+  /** Tells the site that the signed-in user has finished the course. */
+  async markCourseAsSelfCompleted(courseId: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const { status, warnings } = await site.write<{ status: boolean; warnings?: { message?: string }[] }>(
+      'core_completion_mark_course_self_completed',
+      { courseid: courseId },
+    );
+    if (!status) {
+      throw new CoreWSError(warnings?.[0]);
+    }
+  }
+
+  /** Whether a failed `getCompletion` means that the site doesn't follow the completion of this person. */
+  isNotTrackedError(error: unknown): boolean {
+    return NOT_TRACKED.includes((error as { errorcode?: string }).errorcode ?? '');
+  }
+}
+
+export class AddonCourseCompletion extends makeSingleton(AddonCourseCompletionProvider) {}
+
+function cacheKey(site: CoreSite, courseId: number, userId?: number): string {
+  return `AddonCourseCompletion:${courseId}:${userId || site.getUserId()}`;
+}

@@ -1,0 +1,102 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnInit, computed, input, output, signal } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreGrades } from '../../services/grades';
+import { CoreGradesHelper } from '../../services/grades-helper';
+import type { CoreGradesColumnName, CoreGradesTable, CoreGradesTableRow } from '../../services/grades-records';
+
+interface Cell {
+  name: CoreGradesColumnName;
+  hiddenPhone: boolean;
+  /** Only markup needs an element of its own: tables have hundreds of numbers. */
+  html?: string;
+  text?: string;
+}
+
+/** The grades of a person in a course: its categories, and what they hold. */
+@Component({
+  selector: 'core-grades-course',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    IonContent,
+    IonIcon,
+    IonRefresher,
+    IonRefresherContent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './course.html',
+  styleUrl: './course.css',
+  host: { '(click)': 'tapped($event)' },
+})
+export class CoreGradesCourseComponent implements OnInit {
+  readonly courseId = input.required<number>();
+  readonly userId = input.required<number>();
+  /** The item that is shown beside the table. */
+  readonly gradeId = input<number>();
+  /** An item was chosen. */
+  readonly gradeChosen = output<number>();
+
+  protected readonly gradesTable = signal<CoreGradesTable | undefined>(undefined);
+  protected readonly gradesLoaded = signal(false);
+  protected readonly rows = computed(() =>
+    (this.gradesTable()?.rows ?? []).map((row) => ({ ...row, cells: this.cellsOf(row) })),
+  );
+
+  async ngOnInit(): Promise<void> {
+    await this.loadGrades();
+    this.gradesLoaded.set(true);
+  }
+
+  protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(CoreGrades.instance.invalidateCourseGradeTable(this.courseId(), this.userId()));
+    await this.loadGrades();
+    void refresher.target.complete();
+  }
+
+  /** Anywhere in a row. Links in feedback lead where they say. */
+  protected tapped({ target }: Event): void {
+    const row = (target as Element).closest<HTMLElement>('tr[data-grade-id]');
+    if (row && !(target as Element).closest('a')) {
+      this.gotoGrade(Number(row.dataset['gradeId']));
+    }
+  }
+
+  protected gotoGrade(gradeId: number): void {
+    this.gradeChosen.emit(gradeId);
+  }
+
+  private async loadGrades(): Promise<void> {
+    try {
+      const table = await CoreGrades.instance.fetchCourseGradeTable(this.courseId(), this.userId());
+      this.gradesTable.set(CoreGradesHelper.instance.buildGradeTable(table));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+    }
+  }
+
+  private cellsOf(row: CoreGradesTableRow): Cell[] {
+    return (this.gradesTable()?.columns ?? []).flatMap(({ name, hiddenPhone }) => {
+      const html = name === 'gradeitem' ? undefined : row[name];
+      if (name === 'gradeitem' || html === undefined) {
+        return [];
+      }
+      const isText = !/[<{[\\$]/.test(html);
+      return [
+        { name, hiddenPhone, ...(isText ? { text: CoreTextUtils.instance.decodeHTMLEntities(html) } : { html }) },
+      ];
+    });
+  }
+}

@@ -1,0 +1,86 @@
+import { Component, OnInit, signal, viewChild } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils } from '@/singletons/companions';
+import { CoreGrades } from '../../services/grades';
+import { CoreGradesHelper } from '../../services/grades-helper';
+import type { CoreGradesCourseEntry } from '../../services/grades-records';
+
+/** The user's grade in each of their courses, and the table of one course beside. */
+@Component({
+  selector: 'page-core-grades-courses',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    CoreNoTagsPipe,
+    CorePageHeaderComponent,
+    CoreSplitViewComponent,
+    IonBadge,
+    IonContent,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  templateUrl: './courses.html',
+  styles: `
+    ion-badge {
+      --background: var(--core-content-background);
+      --color: var(--ion-text-color);
+    }
+  `,
+})
+export class CoreGradesCoursesPage implements OnInit {
+  /** Missing until a list could be had. */
+  protected readonly grades = signal<CoreGradesCourseEntry[] | undefined>(undefined);
+  protected readonly gradesLoaded = signal(false);
+  /** The course whose table is open. */
+  protected readonly courseId = signal(0);
+
+  private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+  async ngOnInit(): Promise<void> {
+    await this.loadGrades();
+    this.gradesLoaded.set(true);
+  }
+
+  protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(CoreGrades.instance.invalidateCoursesGrades());
+    await this.loadGrades();
+    void refresher.target.complete();
+  }
+
+  protected gotoCourseGrades(courseId: number): void {
+    void this.splitView().pushPath(`course/${courseId}`);
+  }
+
+  protected detailOpened(path: string): void {
+    this.courseId.set(Number(/^course\/(\d+)/.exec(path)?.[1] ?? 0));
+  }
+
+  private async loadGrades(): Promise<void> {
+    try {
+      const grades = await CoreGrades.instance.fetchCoursesGrades();
+      this.grades.set(await CoreGradesHelper.instance.buildCoursesGradesList(grades));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+    }
+  }
+}

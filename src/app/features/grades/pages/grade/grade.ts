@@ -1,0 +1,82 @@
+import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreLinkDirective } from '@/directives/link';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { idParam, numberParam } from '@/singletons/params';
+import { CoreGrades } from '../../services/grades';
+import { CoreGradesHelper } from '../../services/grades-helper';
+import { CoreGradesItem, GRADE_COLUMNS } from '../../services/grades-records';
+
+/** Everything that the gradebook says of one thing that was graded. */
+@Component({
+  selector: 'page-core-grades-grade',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLinkDirective,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './grade.html',
+})
+export class CoreGradesGradePage implements OnInit {
+  readonly courseId = input.required({ transform: idParam });
+  readonly gradeId = input.required({ transform: idParam });
+  /** The signed-in user when absent. */
+  readonly userId = input(undefined, { transform: numberParam });
+
+  protected readonly grade = signal<CoreGradesItem | null>(null);
+  protected readonly gradeLoaded = signal(false);
+  protected readonly values = computed(() => {
+    const grade = this.grade();
+    return GRADE_COLUMNS.filter((name) => grade?.[name]).map((name) => ({ name, html: grade?.[name] }));
+  });
+
+  async ngOnInit(): Promise<void> {
+    await this.loadGrade();
+    this.gradeLoaded.set(true);
+  }
+
+  protected async refreshGrade(refresher: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(CoreGrades.instance.invalidateCourseGradeTable(this.courseId(), this.shownUserId()));
+    await this.loadGrade();
+    void refresher.target.complete();
+  }
+
+  private async loadGrade(): Promise<void> {
+    try {
+      this.grade.set(
+        await CoreGradesHelper.instance.fetchGradeItem(this.courseId(), this.gradeId(), this.shownUserId()),
+      );
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+    }
+  }
+
+  private shownUserId(): number {
+    return this.userId() || CoreSites.instance.getCurrentSiteUserId();
+  }
+}
