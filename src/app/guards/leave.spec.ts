@@ -7,8 +7,9 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
 import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
-import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreLeaveChecks, askBeforeLeaving } from '@/services/leave-checks';
 import { CoreNavigator } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { ModalController } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
 import { answerAlert } from '@testing/dialogs';
@@ -148,6 +149,15 @@ describe('a page with unsaved work', () => {
     void panes().pushPath('entry/6');
     await answerAlert('OK');
     await eventually(() => expect(events).toEqual(['discarded', 'closed 5']));
+  });
+
+  it('is asked before the user signs out, and not afterwards', async () => {
+    const answer = TestBed.inject(CoreLeaveChecks).canCloseAll();
+    await answerAlert('Cancel');
+    expect(await answer).toBe(false);
+    CoreEvents.trigger(CoreEvents.LOGOUT);
+    await CoreNavigator.instance.push('Login', {}, { root: true });
+    expect([url(), alerts()]).toEqual(['/login', 0]);
   });
 
   it('closes itself after saving, whichever tab was open before', async () => {
