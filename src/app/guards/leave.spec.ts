@@ -155,6 +155,7 @@ describe('a page with unsaved work', () => {
     const answer = TestBed.inject(CoreLeaveChecks).canCloseAll();
     await answerAlert('Cancel');
     expect(await answer).toBe(false);
+    await eventually(() => expect(alerts()).toBe(0));
     CoreEvents.trigger(CoreEvents.LOGOUT);
     await CoreNavigator.instance.push('Login', {}, { root: true });
     expect([url(), alerts()]).toEqual(['/login', 0]);
