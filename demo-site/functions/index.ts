@@ -13,6 +13,7 @@ import './courses.ts';
 import './enrol.ts';
 import './files.ts';
 import './folder.ts';
+import './forum.ts';
 import './grades.ts';
 import './group.ts';
 import './imscp.ts';
