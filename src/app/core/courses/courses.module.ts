@@ -20,17 +20,39 @@ const unsupportedModule = async () =>
 
 /** Part of the first download, so it holds only what must be there before a site opens. */
 @NgModule({
-  imports: [CoreMainMenuRoutingModule.forChild([moduleRoute('unsupported/:cmId', unsupportedModule)])],
+  imports: [
+    CoreMainMenuRoutingModule.forChild([
+      {
+        path: 'course/:courseId',
+        loadComponent: () => import('./pages/section/section').then((m) => m.CoreCourseSectionPage),
+      },
+      {
+        path: 'course/:courseId/type/:modName',
+        loadComponent: () => import('./pages/list-mod-type/list-mod-type').then((m) => m.CoreCourseListModTypePage),
+      },
+      moduleRoute('unsupported/:cmId', unsupportedModule),
+    ]),
+  ],
 })
 export class CoreCoursesModule {
   constructor() {
     initCoreCourseDB();
-    inject(CoreNavigatorProvider).registerPages({ CoreCourseUnsupportedModulePage: 'unsupported/:cmId' });
+    inject(CoreNavigatorProvider).registerPages({
+      CoreCourseSectionPage: 'course/:courseId',
+      CoreCourseListModTypePage: 'course/:courseId/type/:modName',
+      CoreCourseUnsupportedModulePage: 'unsupported/:cmId',
+    });
     inject(CoreContentLinksDelegate).registerHandler(moduleLinks);
     inject(CoreCronDelegate).register(
       outboxJob(
         'CoreCourseModuleViews',
         async () => (await import('./services/module-views')).CoreCourseViews.instance,
+      ),
+    );
+    inject(CoreCronDelegate).register(
+      outboxJob(
+        'CoreCourseCompletion',
+        async () => (await import('./services/completion-sync')).CoreCourseCompletionSync.instance,
       ),
     );
     inject(CoreLoginHelperProvider).setCourseOpener(async ({ courseId, ...params }) =>

@@ -14,8 +14,11 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     super(component, autoSynced);
   }
 
-  /** Fails with the site's error when it refuses, or with a `CoreUnsendableError`: that keeps the change, marked. */
-  protected abstract send(entry: CoreOutboxEntry<Data>, siteId: string): Promise<void>;
+  /**
+   * Fails with the site's error when it refuses, or with a `CoreUnsendableError`: that keeps the change, marked. Gives a
+   * text for the user when the change was dropped instead, since the site has gone on meanwhile.
+   */
+  protected abstract send(entry: CoreOutboxEntry<Data>, siteId: string): Promise<string | void>;
 
   /**
    * Asked before a change is sent again whose first answer was lost. Where the site can tell, a comment that arrived
@@ -75,7 +78,10 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     try {
       if (!entry.maybeSent || !(await this.hasArrived(entry, siteId))) {
         await this.outbox.markSending(entry, siteId);
-        await this.send(entry, siteId);
+        const dropped = await this.send(entry, siteId);
+        if (dropped) {
+          result.warnings.push(dropped);
+        }
       }
     } catch (error) {
       if (!CoreUtils.instance.isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {

@@ -19,6 +19,7 @@ export interface CoreCourseDownloadStates {
   course: CoreCourseModuleDownloadState;
   /** By their ids. */
   sections: Map<number, CoreCourseModuleDownloadState>;
+  modules: Map<number, CoreCourseModuleDownloadState>;
 }
 
 export type CoreCourseDownloadProgressCallback = (progress: CoreCourseDownloadProgress) => void;
@@ -104,7 +105,11 @@ export class CoreCourseDownloads {
     const states = await CoreCourseModulePrefetch.instance.getModulesDownloadStates(modules, courseId);
     const course = stateOfModules(modules, states);
     await this.updateCourseStatus(courseId, course.status);
-    return { course, sections: new Map(sections.map(({ id, modules }) => [id, stateOfModules(modules, states)])) };
+    return {
+      course,
+      sections: new Map(sections.map(({ id, modules }) => [id, stateOfModules(modules, states)])),
+      modules: states,
+    };
   }
 
   /** Also a course that was downloaded whole gets new modules, and others change. */
@@ -163,7 +168,7 @@ export class CoreCourseDownloads {
 }
 
 /** The state of modules as one; "notdownloadable" when there is nothing to download. */
-function stateOfModules(
+export function stateOfModules(
   modules: readonly CoreCourseModuleRecord[],
   states: ReadonlyMap<number, CoreCourseModuleDownloadState>,
 ): CoreCourseModuleDownloadState {

@@ -5,6 +5,7 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
+import { addUnsentCompletion } from './completion';
 import { CoreCourse } from './course';
 import {
   COURSE_COMPONENT,
@@ -74,9 +75,11 @@ export class CoreCourseHelperProvider {
       CoreCourse.instance.getSections(courseId, options),
       CoreCourseModules.instance.handlersInitPromise,
     ]);
-    for (const module of sections.flatMap(({ modules }) => modules)) {
+    const modules = sections.flatMap((section) => section.modules);
+    for (const module of modules) {
       module.handlerData = CoreCourseModules.instance.getModuleRowData(module, courseId);
     }
+    await addUnsentCompletion(modules, courseId, options?.siteId);
     return sections;
   }
 

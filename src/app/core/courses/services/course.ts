@@ -38,6 +38,8 @@ export interface CoreCourseModulePlace {
 export class CoreCourseProvider {
   /** The section of modules that are open to the user but not shown on the course page. */
   static readonly STEALTH_MODULES_SECTION_ID = -1;
+  /** Stands for all sections in the list that the user chooses from. */
+  static readonly ALL_SECTIONS_ID = -2;
   // Codes of the site.
   static readonly COMPLETION_TRACKING_NONE = 0;
   static readonly COMPLETION_TRACKING_MANUAL = 1;

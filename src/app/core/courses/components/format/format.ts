@@ -1,0 +1,295 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, effect, input, linkedSignal, output, signal, untracked } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreDownloadRefreshComponent } from '@/components/download-refresh/download-refresh';
+import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
+import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
+import { followChanges } from '@/singletons/follow-changes';
+import { ModalController, Translate } from '@/singletons/platform';
+import type { CoreCourseCompletionChangedData } from '../../services/completion';
+import { CoreCourseProvider } from '../../services/course';
+import { stateOfModules } from '../../services/course-downloads';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseFormatParts, CoreCourseFormats } from '../../services/format-delegate';
+import type { CoreCourseModuleDownloadState } from '../../services/module-prefetch-delegate';
+import { CoreCourseModuleStates } from '../../services/module-states';
+import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
+import { CoreCourseModuleComponent } from '../module/module';
+
+/** Modules that are drawn at once; more follow when the user comes near the end. */
+const ROWS_AT_ONCE = 30;
+
+const STORAGE_PAGE = 'AddonStorageManagerCourseStoragePage';
+
+/** The contents of a course: one section or all of them, with their modules. */
+@Component({
+  selector: 'core-course-format',
+  imports: [
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreCourseModuleComponent,
+    CoreDownloadRefreshComponent,
+    CoreDynamicComponent,
+    CoreEmptyBoxComponent,
+    CoreExternalContentDirective,
+    CoreFormatTextDirective,
+    CoreInfiniteLoadingComponent,
+    CoreNavbarButtonsComponent,
+    CoreProgressBarComponent,
+    IonButton,
+    IonIcon,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './format.html',
+  styleUrl: './format.css',
+})
+export class CoreCourseFormatComponent {
+  readonly course = input.required<CoreCourseRecord>();
+  /** As the site gives them, with the look of their modules. */
+  readonly courseSections = input.required<readonly CoreCourseSectionRecord[]>({ alias: 'sections' });
+  readonly downloadEnabled = input(false);
+  /** The section to show first; all of them without it. */
+  readonly initialSectionId = input<number>();
+
+  /** The user marked a module as done, or not done. */
+  readonly completionChanged = output<CoreCourseCompletionChangedData>();
+  readonly sectionSelected = output<CoreCourseSectionRecord>();
+
+  protected readonly allSectionsId = CoreCourseProvider.ALL_SECTIONS_ID;
+  private readonly parts = signal<CoreCourseFormatParts | undefined>(undefined);
+  protected readonly format = computed(() => this.parts() ?? { displaySectionSelector: false, displayBlocks: false });
+  protected readonly loaded = computed(() => !!this.parts());
+
+  protected readonly courseId = computed(() => this.course().id);
+  /** The entry for all sections is the first. */
+  readonly sections = linkedSignal<readonly CoreCourseSectionRecord[], readonly CoreCourseSectionRecord[]>({
+    source: this.courseSections,
+    computation: (own, previous) => {
+      const name: string = Translate.instance.instant('core.course.allsections');
+      const all = { id: this.allSectionsId, name, formattedName: name, modules: [], hasContent: true };
+      // A download goes on while the contents are read again.
+      return [all, ...own].map((section: CoreCourseSectionRecord) => {
+        const former = previous?.value.find(({ id }) => id === section.id);
+        if (former && former !== section) {
+          Object.assign(section, downloadOf(former));
+        }
+        return followChanges(section, DOWNLOAD_FIELDS);
+      });
+    },
+  });
+  private readonly selectedId = linkedSignal(() => this.initialSectionId() ?? this.allSectionsId);
+  readonly selectedSection = computed(
+    () => this.sections().find(({ id }) => id === this.selectedId()) ?? this.sections()[0],
+  );
+  protected readonly showsAll = computed(() => this.selectedSection().id === this.allSectionsId);
+
+  private readonly places = computed(() => this.sections().filter((section) => isShown(section) && isOpen(section)));
+  protected readonly hasSeveralSections = computed(() => this.places().length > 1);
+  protected readonly previousSection = computed(() => this.neighbour(-1));
+  protected readonly nextSection = computed(() => this.neighbour(1));
+
+  protected readonly sectionSelectorExpanded = signal(false);
+  /** The place of the last section that is drawn, where all are shown. */
+  readonly showSectionId = linkedSignal<string, number>({
+    source: () => `${this.courseId()} ${this.showsAll()}`,
+    computation: () => untracked(() => this.addRows(0)),
+  });
+  protected readonly canLoadMore = computed(() => this.showSectionId() < this.sections().length - 1);
+  protected readonly shownSections = computed(() =>
+    (this.showsAll() ? this.sections().slice(0, this.showSectionId() + 1) : [this.selectedSection()]).filter(isShown),
+  );
+
+  protected readonly summaryShown = computed(() => {
+    const { imageThumb, progress } = this.course();
+    const { availabilityinfo, visible } = this.selectedSection();
+    return !!imageThumb || (this.showsAll() ? (progress ?? -1) >= 0 : !!availabilityinfo || visible === 0);
+  });
+  protected readonly progress = computed(() => {
+    const { progress, completionusertracked } = this.course();
+    return this.showsAll() && completionusertracked !== false ? (progress ?? -1) : -1;
+  });
+
+  /** For the parts that a course format brings. */
+  protected readonly data = computed(() => ({
+    course: this.course(),
+    courseId: this.courseId(),
+    sections: this.sections(),
+    selectedSection: this.selectedSection(),
+    downloadEnabled: this.downloadEnabled(),
+    initialSectionId: this.initialSectionId(),
+  }));
+  protected readonly hasStoragePage = CoreNavigator.instance.hasPage(STORAGE_PAGE);
+
+  constructor() {
+    effect(() => {
+      const course = this.course();
+      untracked(() => void this.loadParts(course));
+    });
+    effect(() => {
+      if (this.downloadEnabled() && this.loaded()) {
+        const sections = this.sections();
+        untracked(() => void this.loadDownloadStates(sections));
+      }
+    });
+    // A section is on the device when its modules are, wherever they were downloaded.
+    effect(() => {
+      if (this.downloadEnabled()) {
+        const sections = this.sections();
+        const states = new Map(
+          sections
+            .flatMap(({ modules }) => modules)
+            .flatMap((module) => {
+              const state = CoreCourseModuleStates.instance.of(module)();
+              return state ? [[module.id, state] as const] : [];
+            }),
+        );
+        untracked(() => {
+          const [all, ...others] = sections;
+          others.forEach((section) => setState(section, stateOfModules(section.modules, states)));
+          setState(
+            all,
+            stateOfModules(
+              others.flatMap(({ modules }) => modules),
+              states,
+            ),
+          );
+        });
+      }
+    });
+  }
+
+  async showSectionSelector(event?: Event): Promise<void> {
+    event?.preventDefault();
+    const { CoreCourseSectionSelectorPage } = await import('../../pages/section-selector/section-selector');
+    const modal = await ModalController.instance.create({
+      component: CoreCourseSectionSelectorPage,
+      componentProps: { sections: this.sections(), selected: this.selectedSection(), course: this.course() },
+      htmlAttributes: { 'aria-label': Translate.instance.instant('core.course.sections') },
+    });
+    this.sectionSelectorExpanded.set(true);
+    await modal.present();
+    const { data } = await modal.onWillDismiss<CoreCourseSectionRecord>();
+    this.sectionSelectorExpanded.set(false);
+    if (data) {
+      this.sectionChanged(data);
+    }
+  }
+
+  sectionChanged(section: CoreCourseSectionRecord): void {
+    this.selectedId.set(section.id);
+    this.sectionSelected.emit(section);
+  }
+
+  showMoreActivities(callback?: () => void): void {
+    this.showSectionId.update((last) => this.addRows(last + 1));
+    callback?.();
+  }
+
+  /** Downloads what a section lacks, or the whole course. */
+  async prefetch({ id, modules }: CoreCourseSectionRecord, _refresh: boolean): Promise<void> {
+    const update = (change: Partial<CoreCourseSectionRecord>): void => {
+      Object.assign(this.sections().find((section) => section.id === id) ?? {}, change);
+    };
+    const isAll = id === this.allSectionsId;
+    update({ isDownloading: true });
+    try {
+      await (isAll
+        ? CoreCourseHelper.instance.downloadCourse(this.courseId(), update)
+        : CoreCourseHelper.instance.downloadModules(modules, this.courseId(), update));
+    } catch (error) {
+      const unknown = isAll ? 'core.course.errordownloadingcourse' : 'core.course.errordownloadingsection';
+      void CoreDomUtils.instance.showErrorModalDefault(error, unknown, true);
+    } finally {
+      update({ isDownloading: false, count: undefined, total: undefined });
+    }
+  }
+
+  protected onCompletionChange(data: CoreCourseCompletionChangedData): void {
+    this.completionChanged.emit(data);
+  }
+
+  protected nameOf({ formattedName, name }: CoreCourseSectionRecord): string {
+    return formattedName || name;
+  }
+
+  protected openStorage(): void {
+    void CoreNavigator.instance.push(STORAGE_PAGE, { courseId: this.courseId(), course: this.course() });
+  }
+
+  private async loadParts(course: CoreCourseRecord): Promise<void> {
+    this.parts.set(await CoreCourseFormats.instance.getFormatParts(course));
+  }
+
+  private async loadDownloadStates(sections: readonly CoreCourseSectionRecord[]): Promise<void> {
+    const own = sections.slice(1);
+    const isFirst = own.some(({ downloadStatus }) => !downloadStatus);
+    sections.forEach((section) => (section.isCalculating = isFirst));
+    const states = await ignoreErrors(CoreCourseHelper.instance.getDownloadStates(own, this.courseId()));
+    if (states) {
+      CoreCourseModuleStates.instance.take(
+        own.flatMap(({ modules }) => modules),
+        states.modules,
+      );
+    }
+    sections.forEach((section) => (section.isCalculating = false));
+  }
+
+  private neighbour(distance: 1 | -1): CoreCourseSectionRecord | undefined {
+    const places = this.places();
+    const place = places.findIndex(({ id }) => id === this.selectedSection().id);
+    return place < 0 ? undefined : places[place + distance];
+  }
+
+  /** The place of the section with which there are enough new rows. */
+  private addRows(from: number): number {
+    const sections = this.sections();
+    let rows = 0;
+    let last = from;
+    while (last < sections.length - 1 && (rows += sections[last].modules.length) < ROWS_AT_ONCE) {
+      last++;
+    }
+    return last;
+  }
+}
+
+const DOWNLOAD_FIELDS = [
+  'downloadStatus',
+  'isDownloading',
+  'isCalculating',
+  'canCheckUpdates',
+  'count',
+  'total',
+] as const;
+
+function downloadOf(section: CoreCourseSectionRecord): Partial<CoreCourseSectionRecord> {
+  return Object.fromEntries(DOWNLOAD_FIELDS.map((field) => [field, section[field]]));
+}
+
+function setState(section: CoreCourseSectionRecord, { status, canCheckUpdates }: CoreCourseModuleDownloadState): void {
+  section.downloadStatus = status;
+  section.canCheckUpdates = canCheckUpdates;
+}
+
+function isShown({ id, hiddenbynumsections }: CoreCourseSectionRecord): boolean {
+  return (
+    !hiddenbynumsections &&
+    id !== CoreCourseProvider.ALL_SECTIONS_ID &&
+    id !== CoreCourseProvider.STEALTH_MODULES_SECTION_ID
+  );
+}
+
+function isOpen({ uservisible }: CoreCourseSectionRecord): boolean {
+  return uservisible !== false;
+}

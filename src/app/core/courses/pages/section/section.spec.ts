@@ -1,0 +1,65 @@
+import { page } from 'vitest/browser';
+import { moduleRoute } from '@/core/courses/frame/module-route';
+import { AddonModPageModule } from '@/features/page/page.module';
+import { indexScreen } from '@/features/page/handlers';
+import { CoreApp } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { CoreCourseCompletionSync } from '../../services/completion-sync';
+import { CoreCourse } from '../../services/course';
+import { CoreCourseSectionPage } from './section';
+
+const COURSE = 20;
+
+describe('the page of a course', () => {
+  setUpClient(
+    withFeatures(AddonModPageModule),
+    ...providePages([
+      {
+        path: 'home',
+        children: [
+          { path: 'course/:courseId', component: CoreCourseSectionPage },
+          moduleRoute('page/:cmId', indexScreen),
+        ],
+      },
+    ]),
+  );
+
+  async function open(): Promise<DemoSite> {
+    const demo = demoSite();
+    await signIn(demo);
+    await openPages(`/home/course/${COURSE}`);
+    await expect.element(page.getByRole('heading', { name: 'Before we leave' })).toBeVisible();
+    return demo;
+  }
+
+  const isDone = async (name: string): Promise<boolean> => {
+    await CoreCourse.instance.invalidateSections(COURSE);
+    const modules = (await CoreCourse.instance.getSections(COURSE)).flatMap((section) => section.modules);
+    return modules.find((module) => module.name === name)?.completiondata?.state === 1;
+  };
+
+  it('shows its activities, and a tap opens one', async () => {
+    await open();
+    await page.getByRole('button', { name: 'A day at the field station, Page' }).click();
+    await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
+  });
+
+  it('what is marked as done without a network is sent later', async () => {
+    const demo = await open();
+    expect(await isDone('Find your way')).toBe(true);
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+    await page.getByRole('button', { name: /Done: Find your way/ }).click();
+    await expect.element(page.getByText('Not sent yet')).toBeVisible();
+
+    await demo.control({ clearFaults: true });
+    CoreApp.instance.setForceOffline(false);
+    await CoreCourseCompletionSync.instance.syncAll();
+    expect(await isDone('Find your way')).toBe(false);
+    await expect.element(page.getByText('Not sent yet')).not.toBeInTheDocument();
+    await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
+  });
+});

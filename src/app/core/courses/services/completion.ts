@@ -1,0 +1,75 @@
+import { CoreUtils, CoreApp, CoreSites } from '@/singletons/companions';
+import { CoreOutbox } from '@/services/sync/outbox';
+import { CoreCourse, CoreCourseProvider } from './course';
+import type { CoreCourseModuleCompletionRecord, CoreCourseModuleRecord } from './records';
+
+/** A module that the user marked as done by hand, or not done any more. */
+export interface CoreCourseCompletionChange {
+  completed: boolean;
+}
+
+/** What a completion button tells after a change. */
+export interface CoreCourseCompletionChangedData {
+  cmId: number;
+  completion: CoreCourseModuleCompletionRecord;
+}
+
+/** By course; the key of a change is the number of its module. */
+export const COMPLETION_OUTBOX = new CoreOutbox<CoreCourseCompletionChange>('CoreCourseCompletion');
+
+/** Marks a module as done, or takes the mark back. Without a network it is kept and sent later. */
+export async function changeCompletion(
+  cmId: number,
+  courseId: number,
+  completion: CoreCourseModuleCompletionRecord,
+): Promise<CoreCourseModuleCompletionRecord> {
+  const site = await CoreSites.instance.getSite();
+  const siteId = site.getId();
+  const completed = completion.state === CoreCourseProvider.COMPLETION_INCOMPLETE;
+  const changed = {
+    ...completion,
+    state: completed ? CoreCourseProvider.COMPLETION_COMPLETE : CoreCourseProvider.COMPLETION_INCOMPLETE,
+  };
+
+  const waiting = await COMPLETION_OUTBOX.get(courseId, cmId, siteId);
+  if (CoreApp.instance.isOnline()) {
+    try {
+      await site.write('core_completion_update_activity_completion_status_manually', { cmid: cmId, completed });
+      if (waiting) {
+        await COMPLETION_OUTBOX.remove(waiting, siteId);
+      }
+      await CoreCourse.instance.invalidateSections(courseId, siteId);
+      return { ...changed, offline: false };
+    } catch (error) {
+      if (CoreUtils.instance.isWebServiceError(error)) {
+        throw error;
+      }
+    }
+  }
+
+  if (waiting && !waiting.maybeSent) {
+    // Back to what the site knows.
+    await COMPLETION_OUTBOX.remove(waiting, siteId);
+    return { ...changed, offline: false };
+  }
+  await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed } }, siteId);
+  return { ...changed, offline: true };
+}
+
+/** Puts what waits to be sent over what the site says. */
+export async function addUnsentCompletion(
+  modules: readonly CoreCourseModuleRecord[],
+  courseId: number,
+  siteId?: string,
+): Promise<void> {
+  const waiting = await COMPLETION_OUTBOX.list(courseId, siteId);
+  for (const { key, data } of waiting) {
+    const completion = modules.find(({ id }) => id === Number(key))?.completiondata;
+    if (completion) {
+      completion.offline = true;
+      completion.state = data.completed
+        ? CoreCourseProvider.COMPLETION_COMPLETE
+        : CoreCourseProvider.COMPLETION_INCOMPLETE;
+    }
+  }
+}
