@@ -35,8 +35,10 @@ export class CoreTabComponent {
   readonly badge = input<string | number>();
   readonly badgeStyle = input<string>();
   readonly show = input(true);
+  /** It only stands in the bar: its host opens a page over these tabs when `ionSelect` says that it was chosen. */
+  readonly opensPage = input(false);
   readonly id = input(`core-tab-${CoreUtils.instance.getUniqueId('CoreTabComponent')}`);
-  /** The tab became the selected one. */
+  /** The tab became the selected one, or was chosen to open its page. */
   readonly ionSelect = output<CoreTabComponent>();
 
   readonly template = contentChild.required(TemplateRef);

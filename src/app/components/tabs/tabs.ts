@@ -99,6 +99,10 @@ export class CoreTabsComponent {
     if (!tab || tab === this.selectedTab()) {
       return;
     }
+    if (tab.opensPage()) {
+      tab.ionSelect.emit(tab);
+      return;
+    }
     this.selectedTab.set(tab);
     this.tabs().forEach((other) => other.select(other === tab));
     this.slideTo(index);
@@ -150,7 +154,9 @@ export class CoreTabsComponent {
     const next = target === undefined ? undefined : shown[target];
     if (next) {
       event.preventDefault();
-      this.selectTab(next.index);
+      if (!next.tab.opensPage()) {
+        this.selectTab(next.index);
+      }
       document.getElementById(`${next.tab.id()}-tab`)?.focus();
     }
   }

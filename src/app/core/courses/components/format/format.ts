@@ -1,5 +1,16 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, effect, input, linkedSignal, output, signal, untracked } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+  viewChild,
+  viewChildren,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -11,6 +22,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreBlockCourseBlocksComponent } from '@/core/block/components/course-blocks';
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -27,6 +39,11 @@ import { CoreCourseModuleStates } from '../../services/module-states';
 import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
 import { CoreCourseModuleComponent } from '../module/module';
 
+/** What components of other features offer, so that a refresh reaches them. */
+interface CoreRefreshable {
+  doRefresh(): Promise<void> | void;
+}
+
 /** Modules that are drawn at once; more follow when the user comes near the end. */
 const ROWS_AT_ONCE = 30;
 
@@ -36,6 +53,7 @@ const STORAGE_PAGE = 'AddonStorageManagerCourseStoragePage';
 @Component({
   selector: 'core-course-format',
   imports: [
+    CoreBlockCourseBlocksComponent,
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
     CoreCourseModuleComponent,
@@ -132,6 +150,9 @@ export class CoreCourseFormatComponent {
   }));
   protected readonly hasStoragePage = CoreNavigator.instance.hasPage(STORAGE_PAGE);
 
+  private readonly courseBlocksComponent = viewChild(CoreBlockCourseBlocksComponent);
+  private readonly dynamicComponents = viewChildren(CoreDynamicComponent);
+
   constructor() {
     effect(() => {
       const course = this.course();
@@ -195,6 +216,12 @@ export class CoreCourseFormatComponent {
   showMoreActivities(callback?: () => void): void {
     this.showSectionId.update((last) => this.addRows(last + 1));
     callback?.();
+  }
+
+  /** The course was read again: so are its blocks, and what the parts of its format have read. Never fails. */
+  async refresh(): Promise<void> {
+    const parts = this.dynamicComponents().map(({ instance }) => instance as Partial<CoreRefreshable> | undefined);
+    await Promise.allSettled([this.courseBlocksComponent()?.refresh(), ...parts.map((part) => part?.doRefresh?.())]);
   }
 
   /** Downloads what a section lacks, or the whole course. */

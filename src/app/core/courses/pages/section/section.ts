@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -10,7 +10,8 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { readKnownFirst } from '@/services/sites/known-first';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -27,8 +28,11 @@ import { CoreCourseModulePrefetch } from '../../services/module-prefetch-delegat
 import { CoreCourseOptions, CoreCourseOptionsHandlerToDisplay } from '../../services/options-delegate';
 import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
 
-/** Nobody waits longer than this for news of a course that the device knows. */
-const PATIENCE_MS = 150;
+interface CourseContents {
+  course: CoreCourseRecord;
+  sections: readonly CoreCourseSectionRecord[];
+  downloadEnabled: boolean;
+}
 
 /** A course: its contents, and the tabs that features add. */
 @Component({
@@ -68,6 +72,8 @@ export class CoreCourseSectionPage implements OnInit {
   /** Why there is nothing to show. */
   protected readonly failure = signal('');
 
+  private readonly formatComponent = viewChild(CoreCourseFormatComponent);
+
   constructor() {
     const observer = CoreEvents.onMultiple<{ courseId: number }>(
       [CoreEvents.COMPLETION_MODULE_VIEWED, CoreCourseCompletionSyncProvider.AUTO_SYNCED],
@@ -85,22 +91,27 @@ export class CoreCourseSectionPage implements OnInit {
 
   protected async load(): Promise<void> {
     this.failure.set('');
-    const update = this.update().catch((error: unknown) => {
-      if (!this.sections()) {
-        const unknown: string = Translate.instance.instant('core.course.couldnotloadsections');
-        const message = CoreDomUtils.instance.getErrorMessage(error);
-        this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
-      }
-    });
-    const late = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS, true));
-    if (await Promise.race([update, late])) {
-      await this.showKnown();
+    try {
+      await readKnownFirst(
+        (options) => this.read(options),
+        (contents) => this.show(contents),
+      );
+    } catch (error) {
+      const unknown: string = Translate.instance.instant('core.course.couldnotloadsections');
+      const message = CoreDomUtils.instance.getErrorMessage(error);
+      this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
     }
-    await update;
   }
 
   protected refresh(event: Event): void {
     void this.doRefresh(event.target as HTMLIonRefresherElement);
+  }
+
+  /** A tab that is a page of its own. */
+  protected openPage({ data }: CoreCourseOptionsHandlerToDisplay): void {
+    if ('page' in data) {
+      void CoreNavigator.instance.push(data.page, data.pageParams);
+    }
   }
 
   /** Reads everything again. */
@@ -112,7 +123,7 @@ export class CoreCourseSectionPage implements OnInit {
       ignoreErrors(CoreCourseModulePrefetch.instance.invalidateCourseUpdates(courseId)),
     ]);
     try {
-      await this.update();
+      await Promise.all([this.update(), this.formatComponent()?.refresh()]);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.couldnotloadsections', true);
     }
@@ -123,7 +134,7 @@ export class CoreCourseSectionPage implements OnInit {
     if (!completion.offline) {
       await ignoreErrors(CoreCourses.instance.invalidateUserCourses());
       // Only where other modules wait for it: the user may be ticking one box after the other.
-      await ignoreErrors(completion.valueused ? this.update() : this.updateCourse());
+      await ignoreErrors(completion.valueused ? this.update() : this.updateProgress());
     }
   }
 
@@ -138,33 +149,32 @@ export class CoreCourseSectionPage implements OnInit {
     }
   }
 
+  private async updateProgress(): Promise<void> {
+    this.course.set(await CoreCourses.instance.getCourse(this.courseId()));
+  }
+
   private async update(): Promise<void> {
-    const [sections, downloadEnabled] = await Promise.all([
-      CoreCourseHelper.instance.getSectionsToShow(this.courseId()),
+    this.show(await this.read());
+  }
+
+  private async read(options: CoreReadOptions = {}): Promise<CourseContents> {
+    const [course, sections, downloadEnabled] = await Promise.all([
+      CoreCourses.instance.getCourse(this.courseId(), options),
+      CoreCourseHelper.instance.getSectionsToShow(this.courseId(), options),
       CoreCourses.instance.isDownloadCourseEnabled(),
-      this.updateCourse(),
     ]);
+    return { course, sections, downloadEnabled };
+  }
+
+  private show({ course, sections, downloadEnabled }: CourseContents): void {
+    this.course.set(course);
     this.downloadEnabled.set(downloadEnabled);
     this.sections.set(sections);
     this.failure.set('');
+    void this.loadTabs(course);
   }
 
-  private async updateCourse(): Promise<void> {
-    const course = await CoreCourses.instance.getCourse(this.courseId());
-    this.course.set(course);
+  private async loadTabs(course: CoreCourseRecord): Promise<void> {
     this.courseHandlers.set(await CoreCourseOptions.instance.getCourseTabs(course));
-  }
-
-  /** What the device has, of any age. News replace it when they come. */
-  private async showKnown(): Promise<void> {
-    const options = { readingStrategy: ReadingStrategy.OnlyCache };
-    const [sections, course] = await Promise.all([
-      ignoreErrors(CoreCourseHelper.instance.getSectionsToShow(this.courseId(), options)),
-      this.course() ?? ignoreErrors(CoreCourses.instance.getCourse(this.courseId(), options)),
-    ]);
-    if (sections && course && !this.sections()) {
-      this.course.set(course);
-      this.sections.set(sections);
-    }
   }
 }
