@@ -6,3 +6,5 @@ export { AddonPushNotificationsModule } from './pushnotifications/pushnotificati
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';
 export { CoreGradesModule } from './grades/grades.module';
 export { CoreUserModule } from './user/user.module';
+export { CoreRatingModule } from './rating/rating.module';
+export { CoreTagModule } from './tag/tag.module';

@@ -170,9 +170,18 @@ export class CoreSiteCache {
     }
   }
 
-  protected outdateOpenCalls(isMeant: (cacheKey?: string) => boolean): void {
+  /** For changes that any answer about an activity may show. */
+  async invalidateWsCacheForComponent(component: string, componentId: number): Promise<void> {
+    const db = this.openDb();
+    this.outdateOpenCalls((_, preSets) => preSets.component === component && preSets.componentId === componentId);
+    await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 }, { component, componentId });
+  }
+
+  protected outdateOpenCalls(
+    isMeant: (cacheKey: string | undefined, preSets: CoreSiteRequestPreSets) => boolean,
+  ): void {
     for (const call of this.openCalls) {
-      call.isOutdated ||= isMeant(call.preSets.cacheKey);
+      call.isOutdated ||= isMeant(call.preSets.cacheKey, call.preSets);
     }
   }
 

@@ -26,5 +26,6 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   'site-text': () => import('./examples/site-text').then((m) => m.SiteTextExample),
   people: () => import('./examples/people').then((m) => m.PeopleExample),
   conversation: () => import('./examples/conversation').then((m) => m.ConversationExample),
+  'ratings-tags': () => import('./examples/ratings-tags').then((m) => m.RatingsTagsExample),
   'activity-parts': () => import('./examples/activity-parts').then((m) => m.ActivityPartsExample),
 };

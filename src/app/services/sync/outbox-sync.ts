@@ -1,8 +1,9 @@
+import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
-import { CoreApp, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
-import { CoreOutbox, CoreOutboxEntry, CoreUnsendableError } from './outbox';
+import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from './outbox';
 
 /** Sends what waits in an outbox, one change after the other, in the order in which they were made. */
 export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSync {
@@ -12,6 +13,36 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     autoSynced: string,
   ) {
     super(component, autoSynced);
+  }
+
+  /**
+   * Stores a change, and sends it at once where that is possible. It is stored first: neither a crash nor an answer that
+   * got lost costs what the user wrote, or sends it twice.
+   *
+   * Gives whether the site has it now. What the site refuses isn't kept: this fails with its reason, and the form still
+   * has the text.
+   */
+  async save(change: CoreOutboxChange<Data>, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
+    await this.outbox.put(change, siteId);
+    const stored = (await this.outbox.list(change.item, siteId)).findLast(
+      ({ key }) => key === (change.key === undefined ? undefined : String(change.key)),
+    );
+    const find = async () => (await this.outbox.list(change.item, siteId)).find(({ id }) => id === stored?.id);
+
+    let waiting = stored;
+    // A run that was about to end may have missed it.
+    for (let runs = 0; waiting && waiting.refusal === undefined && runs < 2 && CoreApp.instance.isOnline(); runs++) {
+      const hasEnded = await CoreUtils.instance.promiseWorks(this.sync(change.item, siteId));
+      waiting = await find();
+      if (!hasEnded) {
+        break;
+      }
+    }
+    if (waiting?.refusal !== undefined) {
+      await this.outbox.remove(waiting, siteId);
+      throw new CoreError(waiting.refusal);
+    }
+    return !waiting;
   }
 
   /**

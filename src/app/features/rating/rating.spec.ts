@@ -1,0 +1,124 @@
+import { inputBinding, outputBinding, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CoreApp } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
+import { signIn } from '@testing/signed-in';
+import { CoreRatingAggregateComponent, CoreRatingOffline, CoreRatingRateComponent, CoreRatingSync } from './index';
+import { getRatingChoices } from './services/rating-info';
+
+const FORUM = 2100;
+const POST = 17;
+const SCALE = 10;
+const POSTS = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: FORUM, itemSetId: 3 };
+
+describe('the rating of a post', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let updates: number;
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+    updates = 0;
+  });
+
+  /** The rating, and what all ratings come to. */
+  function show(): HTMLElement {
+    const item = { itemid: POST, canrate: true, rating: 4, canviewaggregate: true, aggregatestr: '4', count: 1 };
+    const ratingInfo = {
+      component: 'mod_forum',
+      ratingarea: 'post',
+      scales: [{ id: SCALE, max: SCALE }],
+      ratings: [item],
+    };
+    const common = {
+      ratingInfo,
+      contextLevel: 'module',
+      instanceId: FORUM,
+      itemId: POST,
+      aggregateMethod: 1,
+      scaleId: SCALE,
+    };
+    const bind = (inputs: object) => Object.entries(inputs).map(([name, value]) => inputBinding(name, signal(value)));
+    const fixtures: ComponentFixture<unknown>[] = [
+      TestBed.createComponent(CoreRatingRateComponent, {
+        bindings: [...bind({ ...common, itemSetId: 3, userId: 4 }), outputBinding('onUpdate', () => updates++)],
+      }),
+      TestBed.createComponent(CoreRatingAggregateComponent, { bindings: bind(common) }),
+    ];
+    const page = document.createElement('main');
+    page.append(...fixtures.map(({ nativeElement }) => nativeElement as HTMLElement));
+    document.body.append(page);
+    onTestFinished(() => page.remove());
+    return page;
+  }
+
+  const chosen = (page: HTMLElement) => page.querySelector('ion-select')?.value;
+  async function choose(page: HTMLElement, name: string): Promise<void> {
+    await eventually(() => expect(page.querySelector('ion-select')?.disabled).toBe(false));
+    page.querySelector('ion-select')?.click();
+    const option = await vi.waitUntil(
+      () =>
+        [...document.querySelectorAll<HTMLElement>('ion-action-sheet:not(.overlay-hidden) button')].find(
+          ({ innerText }) => innerText.trim() === name,
+        ),
+      { timeout: 10_000 },
+    );
+    option.click();
+  }
+
+  it('counts at once', async () => {
+    const page = show();
+    await choose(page, '9');
+    await eventually(() => expect(page.innerText).toMatch(/Average rating: 9\s*\(1\)/));
+    await eventually(() => expect([chosen(page), updates]).toEqual([9, 1]));
+  });
+
+  it('is as before when the site refuses it', async () => {
+    await demo.control({
+      faults: [
+        { kind: 'error', function: 'core_rating_add_rating', error: { errorcode: 'late', message: 'Too late' } },
+      ],
+    });
+    const page = show();
+    await choose(page, '9');
+    await answerAlert('OK');
+    await eventually(() => expect(chosen(page)).toBe(4));
+    expect([updates, await CoreRatingOffline.instance.hasRatings(POSTS)]).toEqual([0, false]);
+  });
+
+  it('waits for the network, marked, and replaces the one that waited before', async () => {
+    CoreApp.instance.setForceOffline(true);
+    const page = show();
+    await choose(page, '9');
+    await eventually(() => expect(page.innerText).toContain('Not sent yet'));
+    await choose(page, '7');
+    await eventually(() => expect(updates).toBe(2));
+    expect(await CoreRatingOffline.instance.hasRatings({ ...POSTS, itemSetId: undefined })).toBe(true);
+    expect(await CoreRatingOffline.instance.hasRatings({ ...POSTS, itemSetId: 4 })).toBe(false);
+
+    CoreApp.instance.setForceOffline(false);
+    expect(await CoreRatingSync.instance.syncRatings({ ...POSTS, itemSetId: undefined })).toEqual([]);
+    await eventually(() => expect(page.innerText).not.toContain('Not sent yet'));
+    expect(page.innerText).toMatch(/Average rating: 7/);
+    expect([chosen(page), await CoreRatingOffline.instance.hasRatings(POSTS)]).toEqual([7, false]);
+  });
+
+  it('is one of the scale’s words, or a number from the highest to none', () => {
+    const words = [{ value: 1, name: 'Good' }];
+    const info = {
+      component: '',
+      ratingarea: '',
+      scales: [
+        { id: -1, max: 1, items: words },
+        { id: 2, max: 2 },
+      ],
+    };
+    expect(getRatingChoices(info, -1)).toBe(words);
+    expect(getRatingChoices(info, 2).map(({ name }) => name)).toEqual(['2', '1', '0']);
+    expect(getRatingChoices(info, 3)).toEqual([]);
+  });
+});

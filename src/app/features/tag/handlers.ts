@@ -1,0 +1,41 @@
+import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
+import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
+import { CoreSites } from '@/singletons/companions';
+
+/** The way to the tags of the site. */
+export const tagMenuEntry: CoreMainMenuHandler = {
+  name: 'CoreTag',
+  priority: 300,
+  isEnabled: async () => (await import('./services/tag')).CoreTag.instance.areTagsAvailable(),
+  getDisplayData: () => ({ icon: 'pricetags', title: 'core.tag.tags', page: 'tags', class: 'core-tag-search-handler' }),
+};
+
+/** /tag/index.php?tc=1&tag=crabs: what has a tag. */
+export const tagLinks: CoreContentLinksHandler = {
+  name: 'CoreTagIndexLink',
+  handles: (url) => /\/tag\/index\.php/.test(url),
+  isEnabled: async (siteId, _url, { id, tag }) => !!(id || tag) && areTagsShownIn(siteId),
+  getActions: (_siteIds, url) => [
+    {
+      action: async (_siteId, pages) => {
+        const { readTagUrl } = await import('./services/tag');
+        await pages.push('CoreTagIndexPage', readTagUrl(url));
+      },
+    },
+  ],
+};
+
+/** /tag/search.php?query=crabs: a search for tags. */
+export const tagSearchLinks: CoreContentLinksHandler = {
+  name: 'CoreTagSearchLink',
+  handles: (url) => /\/tag\/search\.php/.test(url),
+  isEnabled: (siteId) => areTagsShownIn(siteId),
+  getActions: (_siteIds, _url, { query, tc }) => [
+    { action: (_siteId, pages) => pages.push('CoreTagSearchPage', { query, collectionId: Number(tc) || undefined }) },
+  ],
+};
+
+async function areTagsShownIn(siteId: string): Promise<boolean> {
+  const { CoreTag } = await import('./services/tag');
+  return CoreTag.instance.areTagsAvailable(await CoreSites.instance.getSite(siteId));
+}

@@ -1,0 +1,186 @@
+import { Injectable, inject } from '@angular/core';
+import { CoreSite } from '@/classes/site';
+import type { CorePageParams } from '@/services/navigator';
+import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import { CoreTagAreaDelegate } from './tag-area-delegate';
+
+/** A tag as the records of posts, entries and pages carry it. */
+export interface CoreTagItem {
+  id: number;
+  rawname: string;
+  tagcollid?: number;
+  taginstancecontextid?: number;
+}
+
+export interface CoreTagCollection {
+  id: number;
+  name: string;
+}
+
+export interface CoreTagCloudTag {
+  name: string;
+  /** How often it is used, from 1 to 20. */
+  size: number;
+  /** Its page on the site. */
+  viewurl: string;
+}
+
+export interface CoreTagCloud {
+  tags: CoreTagCloudTag[];
+  /** More than the tags when the site gave only the first. */
+  totalcount: number;
+}
+
+/** What the index of a tag is asked for. A tag has a number or a name. */
+export interface CoreTagIndexQuery {
+  tagId?: number;
+  tagName?: string;
+  collectionId?: number;
+  fromContextId?: number;
+  contextId?: number;
+  recursive?: boolean;
+}
+
+/** What has a tag in one area of the site. */
+export interface CoreTagIndexArea {
+  id: number;
+  /** The key of its name. */
+  nameKey: string;
+  component: string;
+  itemType: string;
+  /** One page, as the component of the area takes them; missing when the app can't show them. */
+  items?: unknown[];
+  canLoadMore: boolean;
+  badge?: string;
+}
+
+interface AreaRecord {
+  ta: number;
+  component: string;
+  itemtype: string;
+  nextpageurl?: string | null;
+  content: string;
+}
+
+const ROOT_CACHE_KEY = 'CoreTag:';
+
+/** The tags of a site, and what has them. */
+@Injectable({ providedIn: 'root' })
+export class CoreTagProvider {
+  private readonly areas = inject(CoreTagAreaDelegate);
+
+  /** Whether a site, by default the current one, lets the app show tags. */
+  areTagsAvailable(site = CoreSites.instance.getCurrentSite()): boolean {
+    return !!site && !site.isFeatureDisabled('NoDelegate_CoreTag') && site.canUseAdvancedFeature('usetags');
+  }
+
+  async getTagCollections(siteId?: string): Promise<CoreTagCollection[]> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const { collections } = await site.read<{ collections: CoreTagCollection[] }>(
+      'core_tag_get_tag_collections',
+      {},
+      { cacheKey: `${ROOT_CACHE_KEY}collections`, updateFrequency: CoreSite.FREQUENCY_RARELY },
+    );
+    return collections;
+  }
+
+  async invalidateTagCollections(siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(`${ROOT_CACHE_KEY}collections`);
+  }
+
+  /** @param collectionId 0 for all. */
+  async getTagCloud(collectionId = 0, search = '', siteId?: string): Promise<CoreTagCloud> {
+    const site = await CoreSites.instance.getSite(siteId);
+    return site.read<CoreTagCloud>(
+      'core_tag_get_tag_cloud',
+      { tagcollid: collectionId, search },
+      { cacheKey: `${ROOT_CACHE_KEY}cloud:${collectionId}:${search}`, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+    );
+  }
+
+  async invalidateTagCloud(collectionId = 0, search = '', siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(`${ROOT_CACHE_KEY}cloud:${collectionId}:${search}`);
+  }
+
+  /** What has a tag: in all areas, or in the one with an id. Nothing has a tag that the site doesn't know. */
+  async getTagIndexPerArea(
+    query: CoreTagIndexQuery,
+    areaId = 0,
+    page = 0,
+    siteId?: string,
+  ): Promise<CoreTagIndexArea[]> {
+    const site = await CoreSites.instance.getSite(siteId);
+    try {
+      const areas = await site.read<AreaRecord[]>(
+        'core_tag_get_tagindex_per_area',
+        {
+          tagindex: {
+            id: query.tagId ?? 0,
+            tag: query.tagName ?? '',
+            tc: query.collectionId ?? 0,
+            ta: areaId,
+            from: query.fromContextId ?? 0,
+            ctx: query.contextId ?? 0,
+            rec: query.recursive ?? true,
+            page,
+          },
+        },
+        { cacheKey: indexCacheKey(query, areaId), updateFrequency: CoreSite.FREQUENCY_OFTEN },
+      );
+      return await Promise.all(
+        areas.map(async ({ ta, component, itemtype, nextpageurl, content }) => ({
+          id: ta,
+          nameKey: `core.tag.tagarea_${itemtype}`,
+          component,
+          itemType: itemtype,
+          items: await this.areas.parseContent(component, itemtype, content),
+          canLoadMore: !!nextpageurl,
+        })),
+      );
+    } catch (error) {
+      if ((error as { errorcode?: string }).errorcode === 'notagsfound') {
+        return [];
+      }
+      throw error;
+    }
+  }
+
+  /** All pages that were read of an area; without one, of the list of all areas. */
+  async invalidateTagIndexPerArea(query: CoreTagIndexQuery, areaId = 0, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(indexCacheKey(query, areaId));
+  }
+
+  /** Opens what has a tag. */
+  openTag({ id, rawname, tagcollid, taginstancecontextid }: CoreTagItem): Promise<boolean> {
+    return CoreNavigator.instance.push('CoreTagIndexPage', {
+      tagId: id,
+      tagName: rawname,
+      collectionId: tagcollid,
+      fromContextId: taginstancecontextid,
+    });
+  }
+}
+
+export class CoreTag extends makeSingleton(CoreTagProvider) {}
+
+/** What the page of a tag on the site is about: /tag/index.php?tc=1&tag=crabs&from=1 */
+export function readTagUrl(url: string): CorePageParams {
+  const { id, tag, tc, from, ctx, rec } = CoreUrlUtils.instance.extractUrlParams(url);
+  return {
+    tagId: Number(id) || undefined,
+    tagName: tag,
+    collectionId: Number(tc) || undefined,
+    fromContextId: Number(from) || undefined,
+    contextId: Number(ctx) || undefined,
+    recursive: rec === undefined ? undefined : rec !== '0',
+  };
+}
+
+function indexCacheKey(query: CoreTagIndexQuery, areaId: number): string {
+  const { tagId = 0, tagName = '', collectionId = 0, fromContextId = 0, contextId = 0, recursive = true } = query;
+  return `${ROOT_CACHE_KEY}index:${[tagId, tagName, collectionId, fromContextId, contextId, recursive, areaId].join(':')}`;
+}
