@@ -5,6 +5,7 @@ export { AddonModPageModule } from './page/page.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';
 export { CoreGradesModule } from './grades/grades.module';
+export { CoreQuestionModule } from './question/question.module';
 export { CoreUserModule } from './user/user.module';
 export { CoreRatingModule } from './rating/rating.module';
 export { CoreTagModule } from './tag/tag.module';
