@@ -7,5 +7,6 @@ export { AddonStorageManagerModule } from './storagemanager/storagemanager.modul
 export { CoreGradesModule } from './grades/grades.module';
 export { CoreQuestionModule } from './question/question.module';
 export { CoreUserModule } from './user/user.module';
+export { CoreCommentsModule } from './comments/comments.module';
 export { CoreRatingModule } from './rating/rating.module';
 export { CoreTagModule } from './tag/tag.module';

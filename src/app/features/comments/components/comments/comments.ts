@@ -1,8 +1,10 @@
 import { Component, OnChanges, OnDestroy, SimpleChanges, computed, input, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { CoreNavigator, CoreUtils } from '@/singletons/companions';
-import { CoreComments, CoreCommentsItem } from '../../services/comments';
+import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreComments, CoreCommentsProvider } from '../../services/comments';
+import { CoreCommentsItem, commentsItemKey } from '../../services/comments-item';
 
 /** How many comments an item has, and the way to them. */
 @Component({
@@ -34,6 +36,15 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
   );
 
   private loads = 0;
+  private readonly observer = CoreEvents.on<CoreCommentsItem>(
+    CoreCommentsProvider.COMMENTS_CHANGED,
+    (item) => {
+      if (commentsItemKey(item) === commentsItemKey(this.item())) {
+        void this.load();
+      }
+    },
+    CoreSites.instance.getCurrentSiteId(),
+  );
 
   ngOnChanges(changes: SimpleChanges): void {
     const item = ['contextLevel', 'instanceId', 'component', 'itemId', 'area'];
@@ -44,6 +55,7 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
 
   ngOnDestroy(): void {
     this.loads++;
+    this.observer.off();
   }
 
   /** Asks the site again. */

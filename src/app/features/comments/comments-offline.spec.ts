@@ -1,0 +1,89 @@
+import { CoreApp } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { CoreComments } from './services/comments';
+import { commentsItemKey } from './services/comments-item';
+import { CoreCommentsOffline, additionTo, deletionFrom } from './services/comments-offline';
+import { CoreCommentsSync } from './services/comments-sync';
+
+const itemOf = (itemId: number) => ({
+  contextLevel: 'user',
+  instanceId: 3,
+  component: 'blog',
+  itemId,
+  area: 'format_blog',
+});
+
+describe('comments written without a network', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+  });
+
+  const add = (itemId: number, text: string) => CoreCommentsSync.instance.save(additionTo(itemOf(itemId), text));
+  const textsOn = async (itemId: number) => {
+    await CoreComments.instance.invalidateCommentsData(itemOf(itemId));
+    return (await CoreComments.instance.getComments(itemOf(itemId))).comments.map(({ content }) => content);
+  };
+
+  it('are sent to their items once, also when two ask for it at the same time', async () => {
+    CoreApp.instance.setForceOffline(true);
+    expect([await add(20, 'First'), await add(40, 'Second')]).toEqual([false, false]);
+    await add(20, 'First, with\na second line');
+    expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toMatchObject({
+      content: 'First, with\na second line',
+    });
+
+    CoreApp.instance.setForceOffline(false);
+    const key = commentsItemKey(itemOf(20));
+    await Promise.all([
+      CoreCommentsSync.instance.syncIfNeeded(key),
+      CoreCommentsSync.instance.syncIfNeeded(key),
+      CoreCommentsSync.instance.syncAll(),
+    ]);
+    expect([await textsOn(20), await textsOn(40)]).toEqual([
+      ['<p>First, with<br>a second line</p>'],
+      ['<p>Second</p>'],
+    ]);
+  });
+
+  it('don’t come twice when only the answer was lost', async () => {
+    await demo.control({ faults: [{ kind: 'lost', function: 'core_comment_add_comments' }] });
+    expect(await add(20, 'Lovely\nlimpets')).toBe(false);
+    await CoreCommentsSync.instance.syncAll();
+    expect(await textsOn(20)).toEqual(['<p>Lovely<br>limpets</p>']);
+    expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toBe(undefined);
+  });
+
+  it('can be deleted on the site later, or kept after all', async () => {
+    await add(20, 'Going');
+    const [{ id }] = (await CoreComments.instance.getComments(itemOf(20))).comments;
+    CoreApp.instance.setForceOffline(true);
+    const remove = () => CoreCommentsSync.instance.save(deletionFrom(itemOf(20), id));
+    await remove();
+    expect(await CoreCommentsOffline.instance.undoDeleteComment(itemOf(20), id)).toBe(true);
+    expect((await CoreCommentsOffline.instance.getDeletedComments(itemOf(20))).size).toBe(0);
+    await remove();
+    CoreApp.instance.setForceOffline(false);
+    await CoreCommentsSync.instance.syncAll();
+    expect(await textsOn(20)).toEqual([]);
+  });
+
+  it('stay when the site refuses them, and say why', async () => {
+    CoreApp.instance.setForceOffline(true);
+    await add(20, 'Hello');
+    CoreApp.instance.setForceOffline(false);
+    const error = { errorcode: 'closed', message: 'Comments are closed' };
+    await demo.control({ faults: [{ kind: 'error', function: 'core_comment_add_comments', error }] });
+    const { warnings } = await CoreCommentsSync.instance.sync(commentsItemKey(itemOf(20)));
+    expect(warnings).toEqual(["The site didn't accept your comment: Comments are closed"]);
+    expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toEqual({
+      content: 'Hello',
+      refusal: 'Comments are closed',
+    });
+  });
+});

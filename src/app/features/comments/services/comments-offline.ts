@@ -1,0 +1,68 @@
+import { Injectable } from '@angular/core';
+import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
+import { makeSingleton } from '@/singletons/singleton';
+import { CoreCommentsItem, commentsItemKey } from './comments-item';
+
+/** A new comment, or the number of one that goes. */
+export type CoreCommentsChange = { add: string } | { delete: number };
+
+export const COMMENTS_OUTBOX = new CoreOutbox<CoreCommentsChange>('CoreComments');
+
+/** An item has one at most: who adds another goes on with its text. */
+const NEW_COMMENT = 'new';
+
+/** The comment that waits to be sent. */
+export interface CoreCommentsUnsentComment {
+  content: string;
+  /** Why the site refused it. */
+  refusal?: string;
+}
+
+/** What the user did to the comments of items, and the site doesn't know yet. */
+@Injectable({ providedIn: 'root' })
+export class CoreCommentsOfflineProvider {
+  async getComment(item: CoreCommentsItem, siteId?: string): Promise<CoreCommentsUnsentComment | undefined> {
+    const entry = await COMMENTS_OUTBOX.get(commentsItemKey(item), NEW_COMMENT, siteId);
+    return entry && 'add' in entry.data ? { content: entry.data.add, refusal: entry.refusal } : undefined;
+  }
+
+  /** The comments that go once the site can be reached; with the reason, where it refused. */
+  async getDeletedComments(item: CoreCommentsItem, siteId?: string): Promise<Map<number, string | undefined>> {
+    const entries = await COMMENTS_OUTBOX.list(commentsItemKey(item), siteId);
+    return new Map(entries.flatMap(({ data, refusal }) => ('delete' in data ? [[data.delete, refusal]] : [])));
+  }
+
+  /** Takes the new comment back. False when the site has it by now. */
+  removeComment(item: CoreCommentsItem, siteId?: string): Promise<boolean> {
+    return this.remove(item, NEW_COMMENT, siteId);
+  }
+
+  /** Keeps a comment after all. False when it is gone by now. */
+  undoDeleteComment(item: CoreCommentsItem, commentId: number, siteId?: string): Promise<boolean> {
+    return this.remove(item, deletionOf(commentId), siteId);
+  }
+
+  private async remove(item: CoreCommentsItem, key: string, siteId?: string): Promise<boolean> {
+    const entry = await COMMENTS_OUTBOX.get(commentsItemKey(item), key, siteId);
+    if (entry) {
+      await COMMENTS_OUTBOX.remove(entry, siteId);
+    }
+    return !!entry;
+  }
+}
+
+export class CoreCommentsOffline extends makeSingleton(CoreCommentsOfflineProvider) {}
+
+export function additionTo(item: CoreCommentsItem, content: string) {
+  return { item: commentsItemKey(item), key: NEW_COMMENT, data: { add: content } };
+}
+
+export function deletionFrom(item: CoreCommentsItem, commentId: number) {
+  return { item: commentsItemKey(item), key: deletionOf(commentId), data: { delete: commentId } };
+}
+
+function deletionOf(commentId: number): string {
+  return `delete${commentId}`;
+}
+
+export type CoreCommentsEntry = CoreOutboxEntry<CoreCommentsChange>;

@@ -1,0 +1,83 @@
+import { Injectable } from '@angular/core';
+import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { CoreComments, CoreCommentsProvider } from './comments';
+import { readCommentsItemKey, toSiteItem } from './comments-item';
+import { COMMENTS_OUTBOX, CoreCommentsChange, CoreCommentsEntry } from './comments-offline';
+
+/** The clocks of device and site may differ, in seconds. */
+const CLOCK_TOLERANCE = 600;
+
+/** Sends what was written and deleted. */
+@Injectable({ providedIn: 'root' })
+export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange> {
+  /** Comments of an item were sent or refused while nobody asked for it. Carries the `CoreCommentsItem`. */
+  static readonly AUTO_SYNCED = 'core_comments_auto_synced';
+  /** Under this name the form blocks the item whose comment it edits. */
+  static readonly COMPONENT = 'CoreComments';
+
+  constructor() {
+    super(COMMENTS_OUTBOX, CoreCommentsSyncProvider.COMPONENT, CoreCommentsSyncProvider.AUTO_SYNCED);
+  }
+
+  protected getEventData(item: string): object {
+    return readCommentsItemKey(item);
+  }
+
+  protected async send({ item, data }: CoreCommentsEntry, siteId: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    if ('add' in data) {
+      const comment = { ...toSiteItem(readCommentsItemKey(item)), content: data.add };
+      await site.write('core_comment_add_comments', { comments: [comment] });
+      return;
+    }
+    const warnings = await site.write<CoreWSErrorSource[] | null>('core_comment_delete_comments', {
+      comments: [data.delete],
+    });
+    const [refusal] = (warnings ?? []).filter(({ warningcode }) => warningcode !== 'commentnotfound');
+    if (refusal) {
+      throw new CoreWSError(refusal);
+    }
+  }
+
+  /** The latest comments tell. */
+  protected override async hasArrived({ item, data, time }: CoreCommentsEntry, siteId: string): Promise<boolean> {
+    if (!('add' in data)) {
+      return false;
+    }
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const { comments } = await CoreComments.instance.getComments(readCommentsItemKey(item), 0, options);
+    const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+    const text = withoutSpace(data.add);
+    return comments.some(
+      (comment) =>
+        comment.userid === userId &&
+        comment.timecreated > time / 1000 - CLOCK_TOLERANCE &&
+        withoutSpace(CoreTextUtils.instance.decodeHTMLEntities(comment.content)) === text,
+    );
+  }
+
+  protected override async invalidate(item: string, siteId: string): Promise<void> {
+    const changed = readCommentsItemKey(item);
+    await CoreComments.instance.invalidateCommentsData(changed, siteId);
+    CoreEvents.trigger(CoreCommentsProvider.COMMENTS_CHANGED, changed, siteId);
+  }
+
+  protected override async getWarning({ data }: CoreCommentsEntry, reason: string): Promise<string> {
+    return 'add' in data
+      ? Translate.instance.instant('core.comments.warningcommentsnotsent', { error: reason })
+      : reason;
+  }
+}
+
+export class CoreCommentsSync extends makeSingleton(CoreCommentsSyncProvider) {}
+
+/** The site makes paragraphs and line breaks of its own. */
+function withoutSpace(text: string): string {
+  return text.replace(/\s+/g, '');
+}
