@@ -1,6 +1,7 @@
 // The list of features. Without its line here, a feature is gone.
 export { AddonBlocksModule } from './blocks/blocks.module';
 export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion.module';
+export { AddonModForumModule } from './forum/forum.module';
 export { AddonModPageModule } from './page/page.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';

@@ -8,6 +8,8 @@ const ALIASES: Readonly<Record<string, string>> = {
   'arrow-dropleft': 'caret-back',
   'arrow-dropright': 'caret-forward',
   'arrow-dropup': 'caret-up',
+  'arrow-round-down': 'arrow-down',
+  'arrow-round-up': 'arrow-up',
   chatboxes: 'chatbubbles',
   'fa-calendar-times-o': 'far-calendar-times',
   'fa-circle-o': 'far-circle',

@@ -29,7 +29,7 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
   protected abstract synchronise(item: string, siteId: string): Promise<Result>;
 
   /** What the event says beside the result, such as the id of the course. */
-  protected abstract getEventData(item: string, siteId: string): object;
+  protected abstract getEventData(item: string, siteId: string): object | Promise<object>;
 
   /** The user asked for it: what the site refused before is sent again. */
   protected async retryRefused(_item?: string | number, _siteId?: string): Promise<void> {
@@ -96,7 +96,8 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     }
     const result = await this.sync(item, siteId);
     if (result.updated || result.warnings.length) {
-      CoreEvents.trigger(this.autoSynced, { ...result, ...this.getEventData(String(item), siteId) }, siteId);
+      const data = await this.getEventData(String(item), siteId);
+      CoreEvents.trigger(this.autoSynced, { ...result, ...data }, siteId);
     }
   }
 }

@@ -20,29 +20,41 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    * got lost costs what the user wrote, or sends it twice.
    *
    * Gives whether the site has it now. What the site refuses isn't kept: this fails with its reason, and the form still
-   * has the text.
+   * has the text. A form with files puts it into the outbox itself and calls `sendNow`: there the files stay too.
    */
   async save(change: CoreOutboxChange<Data>, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
     await this.outbox.put(change, siteId);
-    const stored = (await this.outbox.list(change.item, siteId)).findLast(
-      ({ key }) => key === (change.key === undefined ? undefined : String(change.key)),
-    );
-    const find = async () => (await this.outbox.list(change.item, siteId)).find(({ id }) => id === stored?.id);
-
-    let waiting = stored;
-    // A run that was about to end may have missed it.
-    for (let runs = 0; waiting && waiting.refusal === undefined && runs < 2 && CoreApp.instance.isOnline(); runs++) {
-      const hasEnded = await CoreUtils.instance.promiseWorks(this.sync(change.item, siteId));
-      waiting = await find();
-      if (!hasEnded) {
-        break;
-      }
-    }
+    const waiting = await this.sendNow(change, siteId);
     if (waiting?.refusal !== undefined) {
       await this.outbox.remove(waiting, siteId);
       throw new CoreError(waiting.refusal);
     }
     return !waiting;
+  }
+
+  /**
+   * Sends at once what was just put into the outbox, where that is possible. Gives it back if the site doesn't have it;
+   * with a `refusal` when it doesn't want it.
+   */
+  async sendNow(
+    { item, key }: Pick<CoreOutboxChange<Data>, 'item' | 'key'>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<CoreOutboxEntry<Data> | undefined> {
+    const name = key === undefined ? undefined : String(key);
+    const stored = (await this.outbox.list(item, siteId)).findLast((entry) => entry.key === name);
+    const isIt = ({ id, key: own }: CoreOutboxEntry<Data>): boolean =>
+      name === undefined ? id === stored?.id : own === name;
+
+    let waiting = stored;
+    // A run that was about to end may have missed it.
+    for (let runs = 0; waiting && waiting.refusal === undefined && runs < 2 && CoreApp.instance.isOnline(); runs++) {
+      const hasEnded = await CoreUtils.instance.promiseWorks(this.sync(item, siteId));
+      waiting = (await this.outbox.list(item, siteId)).find(isIt);
+      if (!hasEnded) {
+        break;
+      }
+    }
+    return waiting;
   }
 
   /**

@@ -1,5 +1,5 @@
 import { Directive, OnInit, computed, signal } from '@angular/core';
-import type { CoreFeatureSync } from '@/services/sync/feature-sync';
+import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -7,6 +7,13 @@ import { Network } from '@/singletons/platform';
 import type { CoreActivityRecord } from '../services/activity-records';
 import { nameOfType } from '../services/contents';
 import { CoreCourseResourceFrameComponent } from './resource-frame';
+
+/** What a screen needs to synchronise its activity, by the activity's own number. */
+export interface CoreActivitySync extends Pick<CoreFeatureSync, 'autoSynced'> {
+  sync(activityId: number): Promise<CoreSyncResult>;
+  syncNow(activityId: number): Promise<CoreSyncResult>;
+  syncIfNeeded(activityId: number): Promise<CoreSyncResult | undefined>;
+}
 
 /** The base of the screen of every activity in which people write: what they wrote without a network is sent from it. */
 @Directive()
@@ -28,7 +35,7 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
   readonly canSynchronize = computed(() => this.loaded() && this.isOnline() && this.hasOffline());
 
   /** Sends what waits on the device, by the activity's own number. */
-  protected readonly sync?: CoreFeatureSync;
+  protected readonly sync?: CoreActivitySync;
 
   override ngOnInit(): void {
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));

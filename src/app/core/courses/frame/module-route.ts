@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 import type { Route } from '@angular/router';
+import { splitViewRoute } from '@/components/split-view/routes';
 import type { CoreCourseModuleScreen } from './resource-frame';
 
 /**
@@ -13,4 +14,12 @@ export function moduleRoute(path: string, screen: () => Promise<Type<CoreCourseM
     loadComponent: () => import('./module-frame-page').then((m) => m.CoreCourseModuleFramePage),
     resolve: { component: screen },
   };
+}
+
+/** The same for a screen that is a list: its `CoreSplitViewComponent` opens pages beside it. */
+export function moduleSplitRoute(path: string, screen: () => Promise<Type<CoreCourseModuleScreen>>): Route {
+  return splitViewRoute({
+    ...moduleRoute(path, screen),
+    loadComponent: () => import('./module-split-page').then((m) => m.CoreCourseModuleSplitPage),
+  });
 }

@@ -21,11 +21,11 @@ export interface CoreActivityRecord {
 export class CoreActivityRecords<Activity extends CoreActivityRecord> {
   /**
    * @param method The site's function: "mod_page_get_pages_by_courses".
-   * @param list The name of the list in its answer: "pages".
+   * @param list The name of the list in its answer: "pages". Absent when the answer is the list itself.
    */
   constructor(
     private readonly method: string,
-    private readonly list: string,
+    private readonly list?: string,
   ) {}
 
   /** The record of a module. */
@@ -36,6 +36,11 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
   /** The record with the activity's own number. */
   getByInstance(courseId: number, instance: number, options?: CoreReadOptions): Promise<Activity> {
     return this.find(courseId, ({ id }) => id === instance, options);
+  }
+
+  /** Those of a course, or of all courses of the user. */
+  getAll(courseId?: number, { readingStrategy, siteId }: CoreReadOptions = {}): Promise<Activity[]> {
+    return this.read(courseId, getReadingStrategyPreSets(readingStrategy), siteId);
   }
 
   async invalidate(courseId: number, siteId?: string): Promise<void> {
@@ -60,19 +65,28 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
     return found;
   }
 
-  private async read(courseId: number, preSets: CoreSiteRequestPreSets, siteId?: string): Promise<Activity[]> {
+  private async read(
+    courseId: number | undefined,
+    preSets: CoreSiteRequestPreSets,
+    siteId?: string,
+  ): Promise<Activity[]> {
     const site = await CoreSites.instance.getSite(siteId);
-    const reply = await site.read<Record<string, Activity[] | undefined>>(
+    const reply = await site.read<Activity[] | Record<string, Activity[] | undefined>>(
       this.method,
-      { courseids: [courseId] },
+      courseId ? { courseids: [courseId] } : {},
       // Without a component: several modules share the answer, so it must not go with the data of one of them.
       { cacheKey: this.cacheKey(courseId), ...preSets },
     );
-    return reply[this.list] ?? [];
+    const activities = Array.isArray(reply) ? reply : ((this.list && reply[this.list]) ?? []);
+    // Some types have another name for the number of the module.
+    return (activities as (Activity & { cmid?: number })[]).map((activity) => ({
+      ...activity,
+      coursemodule: activity.coursemodule ?? activity.cmid,
+    }));
   }
 
-  private cacheKey(courseId: number): string {
-    return `${this.method}:${courseId}`;
+  private cacheKey(courseId?: number): string {
+    return `${this.method}:${courseId ?? ''}`;
   }
 }
 

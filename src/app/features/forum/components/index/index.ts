@@ -1,0 +1,322 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreFabDirective } from '@/directives/fab';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreRatingOffline } from '@/features/rating';
+import { CoreUser } from '@/features/user';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreTimeAgoPipe } from '@/pipes/time-ago';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreGroups, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { ModalController, PopoverController, Translate } from '@/singletons/platform';
+import { AddonModForum, AddonModForumProvider } from '../../services/forum';
+import { AddonModForumHelper } from '../../services/forum-helper';
+import { AddonModForumOffline } from '../../services/forum-offline';
+import type {
+  AddonModForumChangeDiscussionEventData,
+  AddonModForumDiscussion,
+  AddonModForumEventData,
+  AddonModForumRecord,
+  AddonModForumSortOrder,
+  AddonModForumSyncedEventData,
+  AddonModForumViewDiscussionEventData,
+} from '../../services/forum-records';
+import { AddonModForumSyncProvider, syncOfForum } from '../../services/forum-sync';
+
+/** A discussion that the site doesn't have yet, as the list shows it. */
+interface OfflineDiscussion {
+  timecreated: number;
+  /** HTML. */
+  subject: string;
+  userid: number;
+  userfullname?: string;
+  userpictureurl?: string;
+  groupname?: string;
+  refusal?: string;
+}
+
+/** In which the user likes the list: for all forums of the site. */
+const ORDER_SETTING = 'AddonModForumListOrder';
+
+/** The screen of a forum: its discussions, those that wait for the network first. */
+@Component({
+  selector: 'addon-mod-forum-index',
+  imports: [
+    CoreContextMenuItemComponent,
+    CoreCourseModuleFrameComponent,
+    CoreEmptyBoxComponent,
+    CoreFabDirective,
+    CoreFormatDatePipe,
+    CoreFormatTextDirective,
+    CoreInfiniteLoadingComponent,
+    CoreNotSentComponent,
+    CoreTimeAgoPipe,
+    CoreUserAvatarComponent,
+    IonAvatar,
+    IonBadge,
+    IonCard,
+    IonFab,
+    IonFabButton,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styleUrl: './index.css',
+})
+export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponent<AddonModForumRecord> {
+  override readonly component = AddonModForumProvider.COMPONENT;
+  override readonly refreshText = 'addon.mod_forum.refreshdiscussions';
+  protected override readonly viewed = ['mod_forum_view_forum', 'forumid'] as const;
+  protected override readonly sync = syncOfForum(() => this.module().id);
+  /** The only discussion of such a forum begins with the same text. */
+  override readonly displayDescription = computed(() => this.forum()?.type !== 'single');
+
+  protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
+  protected readonly discussions = signal<AddonModForumDiscussion[]>([]);
+  protected readonly offlineDiscussions = signal<OfflineDiscussion[]>([]);
+  /** What stands beside the list: the id of a discussion, the time of an unsent one below 0, or 0. */
+  protected readonly selectedDiscussion = signal(0);
+
+  protected readonly sortingAvailable = AddonModForum.instance.isSortingAvailable();
+  protected readonly sortOrders = AddonModForum.instance.getSortOrders();
+  protected readonly selectedSortOrder = signal<AddonModForumSortOrder | undefined>(undefined);
+  protected readonly sortOrderSelectorExpanded = signal(false);
+
+  protected readonly canLoadMore = signal(false);
+  protected readonly loadMoreError = signal(false);
+  protected readonly canAddDiscussion = signal(false);
+  protected readonly canPin = signal(false);
+  protected readonly availabilityMessage = signal('');
+  protected readonly addDiscussionText = computed(() => {
+    const keys: Record<string, string> = { qanda: 'addanewquestion', news: 'addanewtopic', blog: 'addanewtopic' };
+    return `addon.mod_forum.${keys[this.forum()?.type ?? ''] ?? 'addanewdiscussion'}`;
+  });
+  protected readonly descriptionNote = computed(() => {
+    const { numdiscussions } = this.forum() ?? {};
+    return numdiscussions
+      ? (Translate.instance.instant('addon.mod_forum.numdiscussions', { numdiscussions }) as string)
+      : undefined;
+  });
+
+  private readonly panes = inject(CoreSplitViewComponent);
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** How many pages of the list are shown. */
+  private pages = 1;
+
+  constructor() {
+    super();
+    this.listen<AddonModForumEventData>(AddonModForumProvider.NEW_DISCUSSION_EVENT, () => this.reload());
+    this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.reload());
+    this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, () =>
+      this.reload(),
+    );
+    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, () => this.reload());
+    this.listen<AddonModForumViewDiscussionEventData>(
+      AddonModForumProvider.VIEW_DISCUSSION_EVENT,
+      ({ discussion: id }) => {
+        this.selectedDiscussion.set(id);
+        this.discussions.update((discussions) =>
+          discussions.map((one) => (one.discussion === id && this.isOnline() ? { ...one, numunread: 0 } : one)),
+        );
+      },
+    );
+  }
+
+  protected isSelected(id: number): boolean {
+    return !!this.panes.openPage() && this.selectedDiscussion() === id;
+  }
+
+  protected openDiscussion(discussion: AddonModForumDiscussion): void {
+    void this.panes.push('AddonModForumDiscussionPage', {
+      discussionId: discussion.discussion,
+      courseId: this.courseId(),
+      cmId: this.module().id,
+      forumId: this.forum()?.id,
+      trackPosts: !!this.forum()?.istracked,
+      discussion,
+    });
+  }
+
+  /** @param timeCreated Of one that the site doesn't have yet. */
+  protected openNewDiscussion(timeCreated?: number): void {
+    this.selectedDiscussion.set(-(timeCreated ?? 0));
+    void this.panes.push('AddonModForumNewDiscussionPage', {
+      forumId: this.forum()?.id,
+      courseId: this.courseId(),
+      cmId: this.module().id,
+      timeCreated,
+    });
+  }
+
+  protected async showSortOrderSelector(): Promise<void> {
+    const { AddonModForumSortOrderSelectorPage } = await import('../../pages/sort-order-selector/sort-order-selector');
+    const modal = await ModalController.instance.create({
+      component: AddonModForumSortOrderSelectorPage,
+      componentProps: { sortOrders: this.sortOrders, selected: this.selectedSortOrder()?.value },
+      htmlAttributes: { 'aria-label': Translate.instance.instant('core.sort') },
+    });
+    this.sortOrderSelectorExpanded.set(true);
+    await modal.present();
+    const { data } = await modal.onWillDismiss<AddonModForumSortOrder>();
+    this.sortOrderSelectorExpanded.set(false);
+    if (data) {
+      this.selectedSortOrder.set(data);
+      this.pages = 1;
+      void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, data.value);
+      await this.showContent();
+    }
+  }
+
+  protected async showOptionsMenu(event: Event, discussion: AddonModForumDiscussion): Promise<void> {
+    const { AddonForumDiscussionOptionsMenuComponent } =
+      await import('../discussion-options-menu/discussion-options-menu');
+    const popover = await PopoverController.instance.create({
+      component: AddonForumDiscussionOptionsMenuComponent,
+      componentProps: { discussion, canPin: this.canPin(), forum: this.forum() },
+      event,
+    });
+    await popover.present();
+  }
+
+  protected async fetchMoreDiscussions(complete: () => void): Promise<void> {
+    const forum = this.forum();
+    const order = this.selectedSortOrder()?.value;
+    try {
+      if (forum) {
+        const { discussions, canLoadMore } = await AddonModForum.instance.getDiscussions(forum, order, this.pages);
+        // Another order may have been chosen meanwhile.
+        if (order === this.selectedSortOrder()?.value) {
+          this.pages++;
+          this.discussions.update((shown) => withoutRepeats([...shown, ...discussions]));
+          this.canLoadMore.set(canLoadMore);
+        }
+      }
+      this.loadMoreError.set(false);
+    } catch {
+      this.loadMoreError.set(true);
+    } finally {
+      complete();
+    }
+  }
+
+  protected override async fetchContent(): Promise<AddonModForumRecord> {
+    const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id);
+    const order = await this.getSortOrder();
+    const ratings = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: forum.cmid };
+    const [lists, offline, hasOffline, hasRatings, canAdd, access] = await Promise.all([
+      this.fetchLists(forum, order?.value),
+      this.fetchOfflineDiscussions(forum),
+      AddonModForumOffline.instance.hasForumData(forum.id, this.siteId),
+      CoreRatingOffline.instance.hasRatings(ratings, this.siteId),
+      ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid })),
+      ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
+    ]);
+    this.offlineDiscussions.set(offline);
+    this.hasOffline.set(hasOffline || hasRatings);
+    this.canAddDiscussion.set(forum.cancreatediscussions ?? !!canAdd?.status);
+    this.canPin.set(!!canAdd?.canpindiscussions);
+    this.availabilityMessage.set(AddonModForumHelper.instance.getAvailabilityMessage(forum, access));
+    if (!this.selectedSortOrder() || this.selectedSortOrder() === order) {
+      this.selectedSortOrder.set(order);
+      this.discussions.set(withoutRepeats(lists.flatMap(({ discussions }) => discussions)));
+      this.canLoadMore.set(!!lists.at(-1)?.canLoadMore);
+      this.loadMoreError.set(false);
+    }
+    this.forum.set(forum);
+    return forum;
+  }
+
+  protected override async invalidateContent(): Promise<void> {
+    const forumId = this.forum()?.id ?? this.module().instance ?? 0;
+    await Promise.allSettled([
+      AddonModForum.instance.invalidateForumData(this.courseId()),
+      AddonModForum.instance.invalidateDiscussionsList(forumId),
+      AddonModForum.instance.invalidateAccessInformation(forumId),
+      AddonModForum.instance.invalidateCanAddDiscussion(forumId),
+      CoreGroups.instance.invalidateActivityGroupInfo(this.module().id),
+    ]);
+  }
+
+  private listen<Data extends AddonModForumEventData>(event: string, callback: (data: Data) => unknown): void {
+    const observer = CoreEvents.on<Data>(
+      event,
+      (data) => {
+        if (data.forumId === this.forum()?.id) {
+          void callback(data);
+        }
+      },
+      this.siteId,
+    );
+    this.destroyRef.onDestroy(() => observer.off());
+  }
+
+  private async reload(): Promise<void> {
+    await this.invalidateContent();
+    await this.showContent();
+  }
+
+  private async getSortOrder(): Promise<AddonModForumSortOrder | undefined> {
+    if (!this.sortingAvailable) {
+      return undefined;
+    }
+    const stored = await CoreSites.instance.getCurrentSite()?.getLocalSiteConfig(ORDER_SETTING, 0);
+    return (
+      this.selectedSortOrder() ?? this.sortOrders.find(({ value }) => value === Number(stored)) ?? this.sortOrders[0]
+    );
+  }
+
+  /** As many pages as are shown: the user keeps the place. */
+  private fetchLists(
+    forum: AddonModForumRecord,
+    order?: number,
+  ): Promise<{ discussions: AddonModForumDiscussion[]; canLoadMore: boolean }[]> {
+    const pages = Array.from({ length: this.pages }, (_, page) => page);
+    return Promise.all(pages.map((page) => AddonModForum.instance.getDiscussions(forum, order, page)));
+  }
+
+  private async fetchOfflineDiscussions(forum: AddonModForumRecord): Promise<OfflineDiscussion[]> {
+    const entries = await AddonModForumOffline.instance.getNewDiscussions(forum.id, this.siteId);
+    if (!entries.length) {
+      return [];
+    }
+    const userid = CoreSites.instance.getCurrentSiteUserId();
+    const [user, allowed] = await Promise.all([
+      CoreUser.instance.findUser(userid, forum.course),
+      ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(forum.cmid)),
+    ]);
+    return entries.map(({ data: { discussion }, refusal }) => ({
+      timecreated: discussion.timecreated,
+      // It was typed as plain text.
+      subject: CoreTextUtils.instance.escapeHTML(discussion.subject),
+      userid,
+      userfullname: user?.fullname ?? CoreSites.instance.getCurrentSite()?.getInfo()?.fullname,
+      userpictureurl: user?.profileimageurl,
+      groupname: discussion.groupIds ? undefined : allowed?.groups.find(({ id }) => id === discussion.groupId)?.name,
+      refusal,
+    }));
+  }
+}
+
+/** The list moves on between two pages, so the second may begin with what ended the first. */
+function withoutRepeats(discussions: readonly AddonModForumDiscussion[]): AddonModForumDiscussion[] {
+  return [...new Map(discussions.map((one) => [one.discussion, one])).values()];
+}

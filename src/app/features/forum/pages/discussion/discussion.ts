@@ -1,0 +1,468 @@
+import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import {
+  CoreRatingInfo,
+  CoreRatingItemSet,
+  CoreRatingOffline,
+  CoreRatingProvider,
+  CoreRatingSyncProvider,
+} from '@/features/rating';
+import { CoreUser } from '@/features/user';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEventObserver, CoreEvents } from '@/singletons/events';
+import { idParam, numberParam, switchParam } from '@/singletons/params';
+import { Network, Translate } from '@/singletons/platform';
+import { AddonModForumPostComponent } from '../../components/post/post';
+import { DiscussionStateChange, changeDiscussion } from '../../services/discussion-state';
+import { AddonModForum, AddonModForumProvider } from '../../services/forum';
+import { AddonModForumArrangement, AddonModForumHelper } from '../../services/forum-helper';
+import { AddonModForumOffline, FORUM_OUTBOX } from '../../services/forum-offline';
+import type {
+  AddonModForumAccessInformation,
+  AddonModForumChangeDiscussionEventData,
+  AddonModForumDiscussion,
+  AddonModForumEventData,
+  AddonModForumPost,
+  AddonModForumRecord,
+  AddonModForumSyncedEventData,
+  AddonModForumViewDiscussionEventData,
+} from '../../services/forum-records';
+import { AddonModForumSync, AddonModForumSyncProvider } from '../../services/forum-sync';
+import { findForumOfDiscussion } from '../../services/find-forum';
+import { AddonModForumReplyForm } from '../../services/reply-form';
+
+const SORT_SETTING = 'AddonModForumDiscussionSort';
+const ARRANGEMENTS: readonly string[] = ['flat-oldest', 'flat-newest', 'nested'];
+/** What the site calls them. */
+const DISPLAY_MODES: Readonly<Record<string, AddonModForumArrangement>> = {
+  '1': 'flat-oldest',
+  '-1': 'flat-newest',
+  '3': 'nested',
+};
+
+/** A post on the screen, and how far in it stands. */
+interface Row {
+  post: AddonModForumPost;
+  depth: number;
+}
+
+/** A discussion: its first post, and the replies in the arrangement that the reader likes. */
+@Component({
+  selector: 'page-addon-mod-forum-discussion',
+  imports: [
+    AddonModForumPostComponent,
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    IonButton,
+    IonCard,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  providers: [AddonModForumReplyForm],
+  templateUrl: './discussion.html',
+  styleUrl: './discussion.css',
+})
+export class AddonModForumDiscussionPage implements OnInit {
+  readonly discussionId = input.required({ transform: idParam });
+  // What the opener knows; the page finds out the rest.
+  readonly courseId = input(undefined, { transform: numberParam });
+  readonly cmId = input(undefined, { transform: numberParam });
+  readonly forumId = input(undefined, { transform: numberParam });
+  readonly trackPosts = input(undefined, { transform: switchParam });
+  /** A post to show. */
+  readonly postId = input(undefined, { transform: numberParam });
+  /** A post whose replies the reader wants to see. */
+  readonly parent = input(undefined, { transform: numberParam });
+
+  protected readonly discussion = signal<AddonModForumDiscussion | undefined>(
+    CoreNavigator.instance.getRecords<{ discussion: AddonModForumDiscussion }>().discussion,
+  );
+  protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
+  protected readonly accessInfo = signal<AddonModForumAccessInformation>({});
+  protected readonly canPin = signal(false);
+  private readonly allPosts = signal<AddonModForumPost[]>([]);
+  protected readonly ratingInfo = signal<CoreRatingInfo | undefined>(undefined);
+  protected readonly postHasOffline = signal(false);
+  protected readonly hasOfflineRatings = signal(false);
+  protected readonly sort = signal<AddonModForumArrangement>('nested');
+  protected readonly discussionLoaded = signal(false);
+  protected readonly isBusy = signal(true);
+  /** Why there is nothing to show. */
+  protected readonly failure = signal('');
+  protected readonly isOnline = signal(CoreApp.instance.isOnline());
+
+  protected readonly component = AddonModForumProvider.COMPONENT;
+  protected readonly moduleId = computed(() => this.forum()?.cmid ?? this.cmId() ?? 0);
+  protected readonly course = computed(() => this.forum()?.course ?? this.courseId() ?? 0);
+  protected readonly startingPost = computed(() => this.allPosts().find(({ parentid }) => !parentid));
+  protected readonly posts = computed(() => AddonModForumHelper.instance.arrange(this.allPosts(), this.sort()));
+  protected readonly rows = computed(() => this.getAllPosts());
+  protected readonly postSubjects = computed(() => new Map(this.allPosts().map(({ id, subject }) => [id, subject])));
+  protected readonly marksUnread = computed(() => this.trackPosts() ?? !!this.forum()?.istracked);
+  protected readonly availabilityMessage = computed(() => {
+    const forum = this.forum();
+    return forum && AddonModForumHelper.instance.getAvailabilityMessage(forum, this.accessInfo());
+  });
+
+  protected readonly panes = inject(CoreSplitViewComponent, { optional: true });
+  private readonly content = viewChild.required(IonContent);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly userId = CoreSites.instance.getCurrentSiteUserId();
+  private observers: CoreEventObserver[] = [];
+  private loads = 0;
+  private hasToldRead = false;
+
+  constructor() {
+    const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
+    this.destroyRef.onDestroy(() => {
+      changes.unsubscribe();
+      this.stopListening();
+    });
+  }
+
+  async ngOnInit(): Promise<void> {
+    this.sort.set(this.parent() ? 'nested' : await this.getUserSort());
+    await this.fetchPosts(true);
+    const wanted = this.postId() ?? this.parent();
+    if (wanted) {
+      setTimeout(() => void this.scrollToPost(wanted));
+    }
+  }
+
+  ionViewDidEnter(): void {
+    if (this.observers.length) {
+      return;
+    }
+    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.AUTO_SYNCED, (data) => {
+      if (this.isThis(data) && data.userId === this.userId) {
+        void this.refreshPosts();
+      }
+    });
+    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, (data) => {
+      if (data.source !== 'discussion' && data.forumId === this.forum()?.id && data.userId === this.userId) {
+        void this.refreshPosts();
+      }
+    });
+    this.listen<CoreRatingItemSet>(CoreRatingProvider.RATING_SAVED_EVENT, (set) => {
+      if (this.isRatingOfThis(set)) {
+        this.hasOfflineRatings.set(true);
+      }
+    });
+    this.listen<CoreRatingItemSet>(CoreRatingSyncProvider.SYNCED_EVENT, (set) => {
+      if (this.isRatingOfThis(set)) {
+        void this.findOfflineRatings();
+      }
+    });
+    this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (data) => {
+      if (this.isThis(data)) {
+        void this.discussionChanged(data);
+      }
+    });
+    this.tellView();
+  }
+
+  ionViewWillLeave(): void {
+    this.stopListening();
+  }
+
+  // What the user does
+
+  protected async doRefresh(refresher?: Event, done?: () => void, showErrors = false): Promise<void> {
+    if (this.discussionLoaded()) {
+      await this.refreshPosts(true, showErrors);
+    }
+    (refresher?.target as HTMLIonRefresherElement | undefined)?.complete();
+    done?.();
+  }
+
+  protected async changeSort(sort: AddonModForumArrangement): Promise<void> {
+    this.sort.set(sort);
+    void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(SORT_SETTING, sort);
+    await CoreDomUtils.instance.scrollToTop(this.content());
+  }
+
+  protected setLockState(locked: boolean): Promise<void> {
+    return this.change({ locked });
+  }
+
+  protected setPinState(pinned: boolean): Promise<void> {
+    return this.change({ pinned });
+  }
+
+  protected toggleFavouriteState(starred: boolean): Promise<void> {
+    return this.change({ starred });
+  }
+
+  protected async postListChanged(): Promise<void> {
+    const forum = this.forum();
+    if (forum) {
+      const data: AddonModForumEventData = { forumId: forum.id, cmId: forum.cmid, discussionId: this.discussionId() };
+      CoreEvents.trigger(AddonModForumProvider.REPLY_DISCUSSION_EVENT, data, this.siteId);
+    }
+    await this.refreshPosts();
+  }
+
+  private async change(change: DiscussionStateChange): Promise<void> {
+    const forum = this.forum();
+    if (forum) {
+      await changeDiscussion(forum, this.discussionId(), change);
+    }
+  }
+
+  // Loading
+
+  private async getUserSort(): Promise<AddonModForumArrangement> {
+    const stored = await ignoreErrors(
+      Promise.resolve(CoreSites.instance.getCurrentSite()?.getLocalSiteConfig<string>(SORT_SETTING)),
+    );
+    if (stored && ARRANGEMENTS.includes(stored)) {
+      return stored as AddonModForumArrangement;
+    }
+    const mode = await ignoreErrors(CoreUser.instance.getUserPreference('forum_displaymode'));
+    return DISPLAY_MODES[Number(mode)] ?? 'flat-oldest';
+  }
+
+  /** Reads everything; what is on the screen stays until the new is there. */
+  protected async fetchPosts(sync = false, showErrors = false): Promise<void> {
+    const load = ++this.loads;
+    this.isBusy.set(true);
+    try {
+      // Without its forum the discussion can still be read.
+      const forum = await ignoreErrors(this.fetchForum());
+      this.forum.update((known) => forum ?? known);
+      if (sync && forum) {
+        await this.syncDiscussion(forum, showErrors);
+      }
+      const [{ posts, ratinginfo }, replies, access, canAdd, discussion] = await Promise.all([
+        AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum ?? { cmid: this.cmId() }),
+        forum ? this.getOfflineReplies(forum) : [],
+        forum && ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
+        forum && ignoreErrors(AddonModForum.instance.canAddDiscussionToAll(forum.id, { cmId: forum.cmid })),
+        forum && !this.discussion() ? this.loadDiscussion(forum) : this.discussion(),
+        this.findOfflineRatings(),
+      ]);
+      if (load !== this.loads || this.destroyRef.destroyed) {
+        return; // A newer load is under way.
+      }
+      this.accessInfo.set(access ?? {});
+      this.canPin.set(!!canAdd?.canpindiscussions);
+      this.discussion.set(discussion);
+      this.ratingInfo.set(ratinginfo);
+      this.postHasOffline.set(replies.length > 0);
+      this.allPosts.set([...posts, ...replies]);
+      this.failure.set('');
+      void this.tellRead(posts, forum);
+    } catch (error) {
+      if (load === this.loads && !this.destroyRef.destroyed) {
+        this.showFailure(error);
+      }
+    } finally {
+      if (load === this.loads) {
+        this.discussionLoaded.set(true);
+        this.isBusy.set(false);
+      }
+    }
+  }
+
+  private async fetchForum(): Promise<AddonModForumRecord | undefined> {
+    const [courseId, cmId, forumId] = [this.courseId(), this.cmId(), this.forumId()];
+    if (courseId && cmId) {
+      return AddonModForum.instance.getForum(courseId, cmId);
+    }
+    if (courseId && forumId) {
+      return AddonModForum.instance.getForumById(courseId, forumId);
+    }
+    // A link names nothing but the discussion.
+    return this.forum() ?? (await findForumOfDiscussion(this.discussionId(), courseId));
+  }
+
+  private loadDiscussion(forum: AddonModForumRecord): Promise<AddonModForumDiscussion | undefined> {
+    return ignoreErrors(AddonModForumHelper.instance.getDiscussionById(forum, this.discussionId()));
+  }
+
+  private async getOfflineReplies(forum: AddonModForumRecord): Promise<AddonModForumPost[]> {
+    const replies = await AddonModForumOffline.instance.getReplies(forum.id, this.discussionId(), this.siteId);
+    const user = replies.length ? await CoreUser.instance.findUser(this.userId, forum.course) : undefined;
+    const author = {
+      id: this.userId,
+      fullname: user?.fullname ?? CoreSites.instance.getCurrentSite()?.getInfo()?.fullname,
+      profileimageurl: user?.profileimageurl,
+      groups: [],
+    };
+    return Promise.all(
+      replies.map(async (reply) =>
+        AddonModForumHelper.instance.toPost(reply, await FORUM_OUTBOX.getFiles(reply, this.siteId), author),
+      ),
+    );
+  }
+
+  private async refreshPosts(sync = false, showErrors = false): Promise<void> {
+    const forum = this.forum();
+    this.isBusy.set(true);
+    await Promise.allSettled([
+      AddonModForum.instance.invalidateForumData(this.course()),
+      AddonModForum.instance.invalidateDiscussionPosts(this.discussionId()),
+      forum && AddonModForum.instance.invalidateAccessInformation(forum.id),
+      forum && AddonModForum.instance.invalidateCanAddDiscussion(forum.id),
+    ]);
+    await this.fetchPosts(sync, showErrors);
+  }
+
+  /** The load goes on, whatever comes of it. */
+  private async syncDiscussion(forum: AddonModForumRecord, showErrors: boolean): Promise<void> {
+    const sync = AddonModForumSync.instance;
+    try {
+      if (!this.isOnline()) {
+        return;
+      }
+      if (showErrors) {
+        await sync.retryReplies(forum.id, this.discussionId());
+      }
+      const [replies, ratings] = await Promise.all([
+        sync.syncDiscussionReplies(forum.id, this.discussionId()),
+        sync.syncRatings(forum.cmid, this.discussionId()),
+      ]);
+      const [warning] = [...replies.warnings, ...ratings.warnings];
+      if (warning) {
+        void CoreDomUtils.instance.showErrorModal(warning);
+      }
+      if (replies.updated) {
+        const data: AddonModForumSyncedEventData = { forumId: forum.id, userId: this.userId, source: 'discussion' };
+        CoreEvents.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, this.siteId);
+      }
+    } catch (error) {
+      if (showErrors) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorsync', true);
+      }
+    }
+  }
+
+  private showFailure(error: unknown): void {
+    if (this.allPosts().length) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorgetposts', true);
+      return;
+    }
+    const unknown: string = Translate.instance.instant('addon.mod_forum.errorgetposts');
+    this.failure.set(CoreTextUtils.instance.cleanTags(CoreDomUtils.instance.getErrorMessage(error) ?? unknown, true));
+  }
+
+  private async findOfflineRatings(): Promise<void> {
+    const place = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: this.moduleId() };
+    const set = { ...place, itemSetId: this.discussionId() };
+    this.hasOfflineRatings.set(!!(await ignoreErrors(CoreRatingOffline.instance.hasRatings(set, this.siteId))));
+  }
+
+  /** The posts in the order of the screen, each with those below it. */
+  private getAllPosts(): Row[] {
+    return this.posts().flatMap((post) => this.flattenPostHierarchy(post, 0));
+  }
+
+  private flattenPostHierarchy(post: AddonModForumPost, depth: number): Row[] {
+    // The site sends replies without a subject for posts that the reader may not see.
+    const children = post.children?.[0]?.subject ? post.children : [];
+    return [{ post, depth }, ...children.flatMap((child) => this.flattenPostHierarchy(child, depth + 1))];
+  }
+
+  // What others do
+
+  private listen<Data>(name: string, callback: (data: Data) => void): void {
+    this.observers.push(CoreEvents.on<Data>(name, callback, this.siteId));
+  }
+
+  private stopListening(): void {
+    this.observers.splice(0).forEach((observer) => observer.off());
+  }
+
+  private isThis({ discussionId }: AddonModForumEventData): boolean {
+    return discussionId === this.discussionId();
+  }
+
+  private isRatingOfThis({ component, ratingArea, contextLevel, instanceId, itemSetId }: CoreRatingItemSet): boolean {
+    return (
+      component === 'mod_forum' &&
+      ratingArea === 'post' &&
+      contextLevel === 'module' &&
+      instanceId === this.moduleId() &&
+      itemSetId === this.discussionId()
+    );
+  }
+
+  private async discussionChanged(data: AddonModForumChangeDiscussionEventData): Promise<void> {
+    const { locked, pinned, starred, deleted, post } = data;
+    await ignoreErrors(AddonModForum.instance.invalidateDiscussionsList(data.forumId));
+    this.discussion.update(
+      (discussion) =>
+        discussion && {
+          ...discussion,
+          locked: locked ?? discussion.locked,
+          pinned: pinned ?? discussion.pinned,
+          starred: starred ?? discussion.starred,
+        },
+    );
+    if (deleted && post?.parentid) {
+      await this.refreshPosts();
+    } else if (deleted) {
+      await (this.panes?.isOn() ? this.panes.emptyDetails() : CoreNavigator.instance.back());
+    } else if (locked !== undefined) {
+      // Who may answer has changed.
+      await this.refreshPosts();
+    }
+  }
+
+  /** The list marks the open discussion. */
+  private tellView(): void {
+    const forumId = this.forum()?.id ?? this.forumId();
+    if (forumId) {
+      const data: AddonModForumViewDiscussionEventData = { forumId, discussion: this.discussionId() };
+      CoreEvents.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, data, this.siteId);
+    }
+  }
+
+  /** What was unread stays marked on this screen, until the discussion is opened again. */
+  private async tellRead(posts: readonly AddonModForumPost[], forum?: AddonModForumRecord): Promise<void> {
+    const hasNew = posts.some(({ unread }) => unread);
+    if (this.hasToldRead && !hasNew) {
+      return;
+    }
+    this.hasToldRead = true;
+    try {
+      await AddonModForum.instance.logDiscussionView(this.discussionId(), this.siteId);
+    } catch {
+      this.hasToldRead = false; // Without a network the posts stay new.
+      return;
+    }
+    if (hasNew) {
+      await AddonModForum.instance.invalidateDiscussionPosts(this.discussionId(), this.siteId);
+      await (forum && AddonModForum.instance.invalidateDiscussionsList(forum.id, this.siteId));
+    }
+  }
+
+  private async scrollToPost(postId: number): Promise<void> {
+    const selector = `#addon-mod_forum-post-${postId}`;
+    await CoreDomUtils.instance.scrollToElementBySelector(this.content(), selector);
+  }
+}

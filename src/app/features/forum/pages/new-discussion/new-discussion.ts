@@ -1,0 +1,304 @@
+import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { TranslatePipe } from '@ngx-translate/core';
+import { translatedError } from '@/classes/translated-error';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreFileUploader } from '@/services/file-uploader';
+import type { CoreGroupRecord } from '@/services/groups';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreDomUtils, CoreGroups, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { idParam, numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModForumPostFormComponent } from '../../components/post-form/post-form';
+import { AddonModForum, AddonModForumProvider } from '../../services/forum';
+import { AddonModForumHelper } from '../../services/forum-helper';
+import { AddonModForumOffline, FORUM_OUTBOX, discussionChange, newDiscussionsOf } from '../../services/forum-offline';
+import type {
+  AddonModForumAccessInformation,
+  AddonModForumNewDiscussionData,
+  AddonModForumNewDiscussionEventData,
+  AddonModForumRecord,
+  AddonModForumViewDiscussionEventData,
+} from '../../services/forum-records';
+import { AddonModForumSync } from '../../services/forum-sync';
+
+/** Starts a discussion, or changes one that waits on the device. */
+@Component({
+  selector: 'page-addon-mod-forum-new-discussion',
+  imports: [
+    AddonModForumPostFormComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    IonButton,
+    IonContent,
+    IonItem,
+    IonRefresher,
+    IonRefresherContent,
+    IonSelect,
+    IonSelectOption,
+    IonToggle,
+    TranslatePipe,
+  ],
+  templateUrl: './new-discussion.html',
+})
+export class AddonModForumNewDiscussionPage implements OnInit {
+  readonly forumId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  readonly cmId = input.required({ transform: idParam });
+  /** Of the stored discussion to open. */
+  readonly timeCreated = input(undefined, { transform: numberParam });
+
+  protected readonly newDiscussion = signal<AddonModForumNewDiscussionData>({
+    subject: '',
+    message: null,
+    files: [],
+    postToAllGroups: false,
+    groupId: 0,
+    subscribe: true,
+    pin: false,
+  });
+  /** What the form showed first. */
+  private originalData = this.newDiscussion();
+  /** The time of the stored discussion that is open; 0 for a new one. */
+  private readonly storedTime = signal(0);
+
+  protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
+  protected readonly accessInfo = signal<AddonModForumAccessInformation>({});
+  protected readonly groups = signal<CoreGroupRecord[]>([]);
+  protected readonly groupIds = computed(() =>
+    this.groups()
+      .map(({ id }) => id)
+      .filter((id) => id !== AddonModForumProvider.ALL_PARTICIPANTS),
+  );
+  protected readonly showGroups = signal(false);
+  protected readonly canPin = signal(false);
+  protected readonly canCreateAttachments = signal(true);
+  protected readonly hasOffline = computed(() => this.storedTime() > 0);
+  protected readonly groupsLoaded = signal(false);
+  /** Why there is no form. */
+  protected readonly failure = signal('');
+  protected readonly showForm = computed(() => !!this.forum() && !this.failure());
+  protected readonly canSend = computed(() => AddonModForumHelper.instance.canSend(this.newDiscussion()));
+
+  private readonly panes = inject(CoreSplitViewComponent, { optional: true });
+  private readonly formElement = viewChild<ElementRef<HTMLElement>>('formElement');
+  private readonly block = new CoreSyncPageBlock();
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  constructor() {
+    askBeforeLeaving({
+      hasChanges: () => this.hasChanged(),
+      discard: () => {
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+        void CoreFileUploader.instance.clearTmpFiles(this.newDiscussion().files);
+      },
+    });
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.failure.set('');
+    this.groupsLoaded.set(false);
+    try {
+      await this.readStored();
+      await this.fetchDiscussionData();
+      this.originalData = copyOf(this.newDiscussion());
+    } catch (error) {
+      const unknown: string = Translate.instance.instant('core.course.errorgetmodule');
+      const message = CoreDomUtils.instance.getErrorMessage(error) || unknown;
+      this.failure.set(CoreTextUtils.instance.cleanTags(message, true));
+    } finally {
+      this.groupsLoaded.set(true);
+    }
+  }
+
+  /** Only what the site says about the form: the text is the user's. */
+  protected async refreshGroups(refresher: Event): Promise<void> {
+    await Promise.allSettled([
+      CoreGroups.instance.invalidateActivityGroupMode(this.cmId()),
+      CoreGroups.instance.invalidateActivityAllowedGroups(this.cmId()),
+      AddonModForum.instance.invalidateCanAddDiscussion(this.forumId()),
+    ]);
+    try {
+      await this.fetchDiscussionData();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+    } finally {
+      (refresher.target as HTMLIonRefresherElement).complete();
+    }
+  }
+
+  protected change(change: Partial<AddonModForumNewDiscussionData>): void {
+    this.newDiscussion.update((discussion) => ({ ...discussion, ...change }));
+  }
+
+  protected async add(): Promise<void> {
+    const { subject, message, files, groupId, postToAllGroups, subscribe, pin } = this.newDiscussion();
+    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      const place = { forumId: this.forumId(), cmId: this.cmId(), courseId: this.courseId() };
+      const timecreated =
+        this.storedTime() || (await AddonModForumOffline.instance.getFreeTime(place.forumId, this.siteId));
+      const text = { subject, message: message ?? '' };
+      const groupIds = postToAllGroups ? this.groupIds() : undefined;
+      const discussion = { ...place, ...text, timecreated, groupId, groupIds, subscribe, pin: pin && this.canPin() };
+      const change = discussionChange(discussion, files.length || this.storedTime() ? files : undefined);
+
+      await this.block.hold(FORUM_OUTBOX.put(change, this.siteId));
+      this.block.release();
+      const waiting = await AddonModForumSync.instance.sendNow(change, this.siteId);
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
+      await this.returnToDiscussions(
+        AddonModForumSync.instance.takeAdded(timecreated),
+        waiting ? timecreated : undefined,
+      );
+      if (waiting?.refusal) {
+        // It stays in the list, marked.
+        void CoreDomUtils.instance.showErrorModal(waiting.refusal);
+      }
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorpost', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  /** Gives up a stored discussion. */
+  protected async discard(): Promise<void> {
+    try {
+      const { instant } = Translate.instance;
+      const question: string = instant.call(Translate.instance, 'addon.mod_forum.confirmdiscard');
+      await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
+      await AddonModForumOffline.instance.discard(newDiscussionsOf(this.forumId()), this.storedTime(), this.siteId);
+      CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+      await this.returnToDiscussions([]);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errordelete', true);
+    }
+  }
+
+  /** The list shows what became of it. Beside the list the form stays, empty, for another one. */
+  private async returnToDiscussions(discussionIds: number[], discTimecreated?: number): Promise<void> {
+    const forumId = this.forumId();
+    const data: AddonModForumNewDiscussionEventData = { forumId, cmId: this.cmId(), discussionIds, discTimecreated };
+    CoreEvents.trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, this.siteId);
+    void CoreFileUploader.instance.clearTmpFiles(this.newDiscussion().files);
+
+    this.storedTime.set(0);
+    this.change({ subject: '', message: null, files: [], postToAllGroups: false });
+    this.originalData = copyOf(this.newDiscussion());
+    if (this.panes?.isOn()) {
+      const view: AddonModForumViewDiscussionEventData = { forumId, discussion: 0 };
+      CoreEvents.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, view, this.siteId);
+    } else {
+      await CoreNavigator.instance.back();
+    }
+  }
+
+  private hasChanged(): boolean {
+    const [now, before] = [this.newDiscussion(), this.originalData];
+    const others = ['postToAllGroups', 'groupId', 'subscribe', 'pin'] as const;
+    return (
+      AddonModForumHelper.instance.hasPostDataChanged(now, before) ||
+      // In an empty form they are nothing that one could lose.
+      (this.hasOffline() && others.some((name) => now[name] !== before[name]))
+    );
+  }
+
+  private async readStored(): Promise<void> {
+    const time = this.timeCreated();
+    if (!time) {
+      return;
+    }
+    await this.block.take(AddonModForumProvider.COMPONENT, newDiscussionsOf(this.forumId()));
+    const entry = await AddonModForumOffline.instance.getNewDiscussion(this.forumId(), time, this.siteId);
+    if (!entry) {
+      throw translatedError('addon.mod_forum.alreadyposted');
+    }
+    const { subject, message, groupId, groupIds, subscribe, pin } = entry.data.discussion;
+    const files = await FORUM_OUTBOX.getFiles(entry, this.siteId);
+    this.newDiscussion.set({ subject, message, files, groupId, postToAllGroups: !!groupIds, subscribe, pin });
+    this.storedTime.set(time);
+  }
+
+  private async fetchDiscussionData(): Promise<void> {
+    const forum = await AddonModForum.instance.getForum(this.courseId(), this.cmId());
+    const [access, groups] = await Promise.all([
+      AddonModForum.instance.getAccessInformation(forum),
+      this.fetchGroups(forum),
+    ]);
+    this.accessInfo.set(access);
+    this.groups.set(groups ?? []);
+    this.showGroups.set(!!groups?.length);
+    if (groups?.length && !groups.some(({ id }) => id === this.newDiscussion().groupId)) {
+      this.change({ groupId: groups[0].id });
+    }
+    if (groups?.length === 0) {
+      throw translatedError('addon.mod_forum.notingroup');
+    }
+    this.forum.set(forum);
+  }
+
+  /** The groups to which the user can write; none at all where the forum doesn't use any. */
+  private async fetchGroups(forum: AddonModForumRecord): Promise<CoreGroupRecord[] | undefined> {
+    const info = await CoreGroups.instance.getActivityGroupInfo(forum.cmid);
+    if (!info.separateGroups && !info.visibleGroups) {
+      await this.addAllParticipantsOption([], true);
+      return undefined;
+    }
+    const allowed = await CoreGroups.instance.getActivityAllowedGroups(forum.cmid);
+    // In visible groups one reads more than one may write to.
+    const own = allowed.canaccessallgroups
+      ? allowed.groups
+      : this.filterGroups(allowed.groups, await CoreGroups.instance.getUserGroupsInCourse(forum.course));
+    return this.addAllParticipantsOption([...own], true);
+  }
+
+  private filterGroups(groups: readonly CoreGroupRecord[], allowed: readonly CoreGroupRecord[]): CoreGroupRecord[] {
+    return groups.filter(({ id }) => allowed.some((group) => group.id === id));
+  }
+
+  /** Puts "everybody" first where that is possible. `check`: ask the site. */
+  private async addAllParticipantsOption(groups: CoreGroupRecord[], check: boolean): Promise<CoreGroupRecord[]> {
+    if (!AddonModForum.instance.isAllParticipantsFixed()) {
+      return groups;
+    }
+    let canAdd = !check;
+    if (check) {
+      try {
+        const answer = await AddonModForum.instance.canAddDiscussionToAll(this.forumId(), { cmId: this.cmId() });
+        this.canPin.set(answer.canpindiscussions);
+        this.canCreateAttachments.set(answer.cancreateattachment);
+        canAdd = answer.status;
+      } catch {
+        canAdd = false; // Who can't ask can't write to all.
+      }
+    }
+    if (canAdd) {
+      const name: string = Translate.instance.instant('core.allparticipants');
+      groups.unshift({ courseid: this.courseId(), id: AddonModForumProvider.ALL_PARTICIPANTS, name });
+    }
+    return groups;
+  }
+}
+
+/** The list of files is changed in place. */
+function copyOf(discussion: AddonModForumNewDiscussionData): AddonModForumNewDiscussionData {
+  return { ...discussion, files: [...discussion.files] };
+}

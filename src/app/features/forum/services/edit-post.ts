@@ -1,0 +1,71 @@
+import { CoreFileUploader } from '@/services/file-uploader';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { ModalController, Translate } from '@/singletons/platform';
+import { AddonModForum, AddonModForumProvider } from './forum';
+import type { AddonModForumPostData, AddonModForumRecord } from './forum-records';
+
+/** What the form of a post gives back. */
+export interface AddonModForumEditedPost extends AddonModForumPostData {
+  id: number;
+}
+
+/**
+ * Lets the user change a post that is on the site. Gives whether it was changed. When the site doesn't take it, the form
+ * comes back with what was written.
+ */
+export async function editPost(
+  postId: number,
+  forum: AddonModForumRecord | undefined,
+  componentId: number,
+): Promise<boolean> {
+  const component = AddonModForumProvider.COMPONENT;
+  let loading = await CoreDomUtils.instance.showModalLoading();
+  let post;
+  try {
+    // What is on the screen has gone through the site's filters: saving that would cost the other languages.
+    post = await AddonModForum.instance.getPostToEdit(postId);
+  } catch (error) {
+    void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorgetpost', true);
+    return false;
+  } finally {
+    void loading.dismiss();
+  }
+
+  const original: AddonModForumEditedPost = {
+    id: postId,
+    subject: CoreTextUtils.instance.cleanTags(post.subject, true),
+    message: post.message,
+    files: post.attachments,
+  };
+  for (let data: AddonModForumEditedPost | undefined = original; ;) {
+    data = await openForm({ post: data, original, component, componentId, forum });
+    if (!data) {
+      return false;
+    }
+    loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      const options = { component, componentId };
+      const attachmentsId = await CoreFileUploader.instance.uploadChangedFiles(data.files, original.files, options);
+      await AddonModForum.instance.updatePost(postId, data.subject, data.message ?? '', attachmentsId);
+      void CoreFileUploader.instance.clearTmpFiles(data.files);
+      return true;
+    } catch (error) {
+      await (
+        await CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorpost', true)
+      )?.onDidDismiss();
+    } finally {
+      void loading.dismiss();
+    }
+  }
+}
+
+async function openForm(componentProps: Record<string, unknown>): Promise<AddonModForumEditedPost | undefined> {
+  const { AddonModForumEditPostPage } = await import('../pages/edit-post/edit-post');
+  const modal = await ModalController.instance.create({
+    component: AddonModForumEditPostPage,
+    componentProps,
+    htmlAttributes: { 'aria-label': Translate.instance.instant('addon.mod_forum.yourreply') },
+  });
+  await modal.present();
+  return (await modal.onDidDismiss<AddonModForumEditedPost>()).data;
+}

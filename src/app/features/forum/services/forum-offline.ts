@@ -1,0 +1,140 @@
+import { Injectable } from '@angular/core';
+import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreSites, CoreSync } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModForumProvider } from './forum';
+
+/** Where something was written. */
+interface Place {
+  forumId: number;
+  cmId: number;
+  courseId: number;
+}
+
+/** A discussion that the site doesn't have yet. */
+export interface AddonModForumOfflineDiscussion extends Place {
+  /** In seconds: tells the discussions of a forum apart. */
+  timecreated: number;
+  /** Plain text. */
+  subject: string;
+  message: string;
+  groupId: number;
+  /** Those that still lack it, when it is for all of the user's groups. */
+  groupIds?: number[];
+  subscribe: boolean;
+  pin: boolean;
+}
+
+/** A reply that the site doesn't have yet. */
+export interface AddonModForumOfflineReply extends Place {
+  discussionId: number;
+  /** The post that it answers. */
+  postId: number;
+  /** Plain text. */
+  subject: string;
+  message: string;
+  isPrivate: boolean;
+}
+
+export type AddonModForumChange = { discussion: AddonModForumOfflineDiscussion } | { reply: AddonModForumOfflineReply };
+
+export const FORUM_OUTBOX = new CoreOutbox<AddonModForumChange>('AddonModForum');
+
+/** An entry of the outbox that holds a discussion. */
+export type AddonModForumStoredDiscussion = CoreOutboxEntry<{ discussion: AddonModForumOfflineDiscussion }>;
+/** An entry of the outbox that holds a reply. */
+export type AddonModForumStoredReply = CoreOutboxEntry<{ reply: AddonModForumOfflineReply }>;
+
+// What is synchronised in one go, and blocked while it is edited. The kind stands in front: forum 5 must not hold up
+// discussion 5.
+
+export function newDiscussionsOf(forumId: number): string {
+  return `forum#${forumId}`;
+}
+
+export function repliesOf(forumId: number, discussionId: number): string {
+  return `discussion#${discussionId}#${forumId}`;
+}
+
+export function placeOfItem(item: string): { forumId: number; discussionId?: number } {
+  const [kind, id, forumId] = item.split('#');
+  return kind === 'forum' ? { forumId: Number(id) } : { forumId: Number(forumId), discussionId: Number(id) };
+}
+
+/** What people wrote in forums and the site lacks. Sites are the current one by default. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumOfflineProvider {
+  /** The new discussions of a forum, the oldest first. */
+  async getNewDiscussions(forumId: number, siteId?: string): Promise<AddonModForumStoredDiscussion[]> {
+    return (await FORUM_OUTBOX.list(newDiscussionsOf(forumId), siteId)) as AddonModForumStoredDiscussion[];
+  }
+
+  async getNewDiscussion(
+    forumId: number,
+    timeCreated: number,
+    siteId?: string,
+  ): Promise<AddonModForumStoredDiscussion | undefined> {
+    const entry = await FORUM_OUTBOX.get(newDiscussionsOf(forumId), timeCreated, siteId);
+    return entry as AddonModForumStoredDiscussion | undefined;
+  }
+
+  /** A time that no other discussion of the forum has. */
+  async getFreeTime(forumId: number, siteId?: string): Promise<number> {
+    const taken = (await this.getNewDiscussions(forumId, siteId)).map(({ data }) => data.discussion.timecreated);
+    return Math.max(Math.floor(Date.now() / 1000), ...taken.map((time) => time + 1));
+  }
+
+  /** The replies in a discussion, the oldest first. */
+  async getReplies(forumId: number, discussionId: number, siteId?: string): Promise<AddonModForumStoredReply[]> {
+    return (await FORUM_OUTBOX.list(repliesOf(forumId, discussionId), siteId)) as AddonModForumStoredReply[];
+  }
+
+  async getReply(
+    forumId: number,
+    discussionId: number,
+    postId: number,
+    siteId?: string,
+  ): Promise<AddonModForumStoredReply | undefined> {
+    const entry = await FORUM_OUTBOX.get(repliesOf(forumId, discussionId), postId, siteId);
+    return entry as AddonModForumStoredReply | undefined;
+  }
+
+  /** The user doesn't want a text any more: a discussion by its time, a reply by the post that it answers. */
+  async discard(item: string, key: number, siteId?: string): Promise<void> {
+    // One that is being sent can't be held back.
+    await CoreSync.instance.waitForSync(AddonModForumProvider.COMPONENT, item, siteId);
+    const entry = await FORUM_OUTBOX.get(item, key, siteId);
+    if (entry) {
+      await FORUM_OUTBOX.remove(entry, siteId);
+    }
+  }
+
+  /** Whether anything of a forum waits on the device. */
+  async hasForumData(forumId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
+    return (await this.getItems(forumId, siteId)).length > 0;
+  }
+
+  /** What of a forum has something waiting, each to be synchronised by itself. */
+  async getItems(forumId: number, siteId?: string): Promise<string[]> {
+    const items = new Set((await FORUM_OUTBOX.list(undefined, siteId)).map(({ item }) => item));
+    return [...items].filter((item) => placeOfItem(item).forumId === forumId);
+  }
+}
+
+export class AddonModForumOffline extends makeSingleton(AddonModForumOfflineProvider) {}
+
+/** A later one with the same time takes the place of a discussion. */
+export function discussionChange(
+  discussion: AddonModForumOfflineDiscussion,
+  files?: CoreOutboxChange<AddonModForumChange>['files'],
+): CoreOutboxChange<AddonModForumChange> {
+  return { item: newDiscussionsOf(discussion.forumId), key: discussion.timecreated, data: { discussion }, files };
+}
+
+/** A later one to the same post takes the place of a reply. */
+export function replyChange(
+  reply: AddonModForumOfflineReply,
+  files?: CoreOutboxChange<AddonModForumChange>['files'],
+): CoreOutboxChange<AddonModForumChange> {
+  return { item: repliesOf(reply.forumId, reply.discussionId), key: reply.postId, data: { reply }, files };
+}

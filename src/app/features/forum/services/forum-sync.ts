@@ -1,0 +1,209 @@
+import { Injectable } from '@angular/core';
+import { CoreRatingSync } from '@/features/rating';
+import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import type { CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModForum, AddonModForumProvider } from './forum';
+import {
+  AddonModForumChange,
+  AddonModForumOffline,
+  AddonModForumOfflineDiscussion,
+  AddonModForumOfflineReply,
+  FORUM_OUTBOX,
+  discussionChange,
+  placeOfItem,
+  repliesOf,
+} from './forum-offline';
+import type { AddonModForumPost, AddonModForumSyncedEventData } from './forum-records';
+
+/** Sends what people wrote in forums. */
+@Injectable({ providedIn: 'root' })
+export class AddonModForumSyncProvider extends CoreOutboxSync<AddonModForumChange> {
+  /** Something was sent that nobody had asked for. Carries an `AddonModForumSyncedEventData`, like the next one. */
+  static readonly AUTO_SYNCED = 'addon_mod_forum_auto_synced';
+  /** A screen has synchronised. */
+  static readonly MANUAL_SYNCED = 'addon_mod_forum_manual_synced';
+
+  /** The site's numbers of what was just sent, by the time of the stored discussion. */
+  private readonly added = new Map<number, number[]>();
+
+  constructor() {
+    super(FORUM_OUTBOX, AddonModForumProvider.COMPONENT, AddonModForumSyncProvider.AUTO_SYNCED);
+  }
+
+  syncDiscussionReplies(forumId: number, discussionId: number, siteId?: string): Promise<CoreSyncResult> {
+    return this.sync(repliesOf(forumId, discussionId), siteId);
+  }
+
+  /** The user wants what the site refused to be sent again. */
+  async retryReplies(forumId: number, discussionId: number): Promise<void> {
+    await this.retryRefused(repliesOf(forumId, discussionId));
+  }
+
+  /** Sends the ratings of a discussion's posts, or of all posts of the forum. */
+  async syncRatings(cmId: number, discussionId?: number, siteId?: string): Promise<CoreSyncResult> {
+    const place = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: cmId };
+    const warnings = await CoreRatingSync.instance.syncRatings({ ...place, itemSetId: discussionId }, siteId);
+    return { updated: false, warnings };
+  }
+
+  /** Everything that waits in a forum: new discussions and replies. */
+  async syncForum(forumId: number, siteId?: string): Promise<CoreSyncResult> {
+    const items = await AddonModForumOffline.instance.getItems(forumId, siteId);
+    return inTurn(items, (item) => this.sync(item, siteId));
+  }
+
+  /** The ids of the discussions that a stored one became. */
+  takeAdded(timeCreated: number): number[] {
+    const ids = this.added.get(timeCreated) ?? [];
+    this.added.delete(timeCreated);
+    return ids;
+  }
+
+  protected async getEventData(item: string, siteId: string): Promise<AddonModForumSyncedEventData> {
+    return { ...placeOfItem(item), userId: (await CoreSites.instance.getSite(siteId)).getUserId() };
+  }
+
+  protected async send(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<void> {
+    if ('reply' in entry.data) {
+      const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
+      await AddonModForum.instance.replyPost({ ...entry.data.reply, attachmentsId }, siteId);
+      return;
+    }
+    const { discussion } = entry.data;
+    const [groupId = discussion.groupId, ...others] = discussion.groupIds ?? [];
+    const own = { ...discussion, groupId };
+    const id =
+      (entry.maybeSent && (await findDiscussion(own, siteId))) ||
+      (await AddonModForum.instance.addNewDiscussion(
+        { ...own, attachmentsId: await this.outbox.uploadFiles(entry, siteId) },
+        siteId,
+      ));
+    this.added.set(discussion.timecreated, [...(this.added.get(discussion.timecreated) ?? []), id]);
+    if (others.length) {
+      // It takes the place of this entry and is sent next. A crash in between must not post to the first group again.
+      await this.outbox.put(discussionChange({ ...discussion, groupIds: others }), siteId);
+    }
+  }
+
+  protected override async hasArrived(
+    { data }: CoreOutboxEntry<AddonModForumChange>,
+    siteId: string,
+  ): Promise<boolean> {
+    return 'reply' in data && hasReply(data.reply, siteId);
+  }
+
+  protected override async invalidate(item: string, siteId: string): Promise<void> {
+    const { forumId, discussionId } = placeOfItem(item);
+    await Promise.all([
+      AddonModForum.instance.invalidateDiscussionsList(forumId, siteId),
+      AddonModForum.instance.invalidateCanAddDiscussion(forumId, siteId),
+      discussionId && AddonModForum.instance.invalidateDiscussionPosts(discussionId, siteId),
+    ]);
+  }
+
+  protected override async getWarning({ data }: CoreOutboxEntry<AddonModForumChange>, reason: string): Promise<string> {
+    const { subject } = 'reply' in data ? data.reply : data.discussion;
+    const name = CoreTextUtils.instance.escapeHTML(subject);
+    return Translate.instance.instant('addon.mod_forum.postrefused', { name, reason });
+  }
+}
+
+export class AddonModForumSync extends makeSingleton(AddonModForumSyncProvider) {}
+
+/** The order of discussions by their time. */
+const NEWEST_FIRST = 3;
+
+/** Synchronises a whole forum from its screen. */
+export function syncOfForum(cmId: () => number): CoreActivitySync {
+  const sync = AddonModForumSync.instance;
+  const syncAll = async (forumId: number): Promise<CoreSyncResult> => {
+    const [posts, ratings] = await Promise.all([sync.syncForum(forumId), sync.syncRatings(cmId())]);
+    return { updated: posts.updated, warnings: [...posts.warnings, ...ratings.warnings] };
+  };
+  return {
+    autoSynced: AddonModForumSyncProvider.AUTO_SYNCED,
+    sync: syncAll,
+    syncIfNeeded: syncAll,
+    syncNow: async (forumId) => {
+      for (const item of await AddonModForumOffline.instance.getItems(forumId)) {
+        await ignoreErrors(FORUM_OUTBOX.retryRefused(item));
+      }
+      return syncAll(forumId);
+    },
+  };
+}
+
+/** All of them, also when one fails; then fails with the first failure. */
+async function inTurn(
+  items: readonly string[],
+  work: (item: string) => Promise<CoreSyncResult>,
+): Promise<CoreSyncResult> {
+  const all: CoreSyncResult = { updated: false, warnings: [] };
+  const failures: unknown[] = [];
+  for (const item of items) {
+    try {
+      const { updated, warnings } = await work(item);
+      all.updated ||= updated;
+      all.warnings.push(...warnings);
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (failures.length && !all.updated) {
+    throw failures[0];
+  }
+  return all;
+}
+
+// An answer was lost: the same words by the same person at the same place are those that it was about.
+
+async function hasReply(reply: AddonModForumOfflineReply, siteId: string): Promise<boolean> {
+  const posts = await readPosts(reply.discussionId, reply, siteId);
+  const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+  return posts.some((post) => post.parentid === reply.postId && isThePost(post, reply, userId));
+}
+
+async function findDiscussion(written: AddonModForumOfflineDiscussion, siteId: string): Promise<number | undefined> {
+  const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+  const forum = { id: written.forumId, cmid: written.cmId };
+  const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+  const { discussions } = await AddonModForum.instance.getDiscussions(forum, NEWEST_FIRST, 0, options);
+  for (const { discussion, groupid, userid } of discussions) {
+    const isOwn = userid === userId && (written.groupId <= 0 || groupid === written.groupId);
+    const [first] = isOwn ? await readPosts(discussion, written, siteId) : [];
+    if (first && isThePost(first, written, userId)) {
+      return discussion;
+    }
+  }
+  return undefined;
+}
+
+async function readPosts(
+  discussionId: number,
+  { forumId, cmId }: { forumId: number; cmId: number },
+  siteId: string,
+): Promise<AddonModForumPost[]> {
+  const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+  return (await AddonModForum.instance.getDiscussionPosts(discussionId, { id: forumId, cmid: cmId }, options)).posts;
+}
+
+function isThePost(post: AddonModForumPost, written: { subject: string; message: string }, userId: number): boolean {
+  const { escapeHTML } = CoreTextUtils.instance;
+  return (
+    post.author.id === userId &&
+    wordsOf(post.subject) === wordsOf(escapeHTML(written.subject)) &&
+    wordsOf(post.message) === wordsOf(written.message)
+  );
+}
+
+/** The site cleans the markup, and filters change it. */
+function wordsOf(html: string): string {
+  return CoreTextUtils.instance.cleanTags(html, true).replace(/\s+/g, ' ').trim();
+}
