@@ -171,7 +171,7 @@ export class FileStore {
     more: Pick<StoredFile, 'author' | 'license'> = {},
   ): StoredFile {
     const revision = REVISED.test(areaPath(area)) ? () => this.revisionOf(area.contextId) : undefined;
-    const stored = { ...area, ...file, ...more, type: file.type ?? typeOf(file.name), changed, revision };
+    const stored = { ...file, ...more, ...area, type: file.type ?? typeOf(file.name), changed, revision };
     this.put(stored);
     return stored;
   }

@@ -1,0 +1,169 @@
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { AddonModForum } from './forum';
+import { AddonModForumHelper } from './forum-helper';
+import { AddonModForumOffline, FORUM_OUTBOX, discussionChange, replyChange } from './forum-offline';
+import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
+import { AddonModForumSync } from './forum-sync';
+
+const COURSE = 20;
+const TALK = 2100;
+const BLUE_BOAT = 200;
+
+describe('a forum', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let forum: AddonModForumRecord;
+
+  async function open(username?: string, cmId = TALK): Promise<void> {
+    demo = demoSite();
+    await signIn(demo, username);
+    forum = await AddonModForum.instance.getForum(COURSE, cmId);
+  }
+
+  const place = () => ({ forumId: forum.id, cmId: forum.cmid, courseId: COURSE });
+
+  const readPosts = async (discussionId: number): Promise<AddonModForumPost[]> => {
+    await AddonModForum.instance.invalidateDiscussionPosts(discussionId);
+    return (await AddonModForum.instance.getDiscussionPosts(discussionId, forum)).posts;
+  };
+
+  const readList = async () => {
+    await AddonModForum.instance.invalidateDiscussionsList(forum.id);
+    return (await AddonModForum.instance.getDiscussions(forum, 3)).discussions;
+  };
+
+  /** What the user wrote, with the network as it is. */
+  async function post(change: ReturnType<typeof replyChange>) {
+    await FORUM_OUTBOX.put(change);
+    return AddonModForumSync.instance.sendNow(change);
+  }
+
+  async function firstDiscussion(): Promise<{ discussionId: number; first: AddonModForumPost }> {
+    const [{ discussion }] = (await AddonModForum.instance.getDiscussions(forum)).discussions;
+    const posts = await readPosts(discussion);
+    return { discussionId: discussion, first: posts.find(({ parentid }) => !parentid)! };
+  }
+
+  const replyTo = (discussionId: number, postId: number, message: string) =>
+    replyChange({ ...place(), discussionId, postId, subject: 'Re: <this> & that', message, isPrivate: false });
+
+  it('sends a reply once, also when the answer of the site got lost', async () => {
+    await open();
+    const { discussionId, first } = await firstDiscussion();
+    const message = '<p>A shell, <b>and</b> a sock.</p>';
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_forum_add_discussion_post' }] });
+    expect(await post(replyTo(discussionId, first.id, message))).toMatchObject({ maybeSent: true });
+    await AddonModForumSync.instance.syncDiscussionReplies(forum.id, discussionId);
+
+    const mine = (await readPosts(discussionId)).filter((one) => one.message === message);
+    expect(mine).toMatchObject([{ parentid: first.id, subject: 'Re: &lt;this&gt; &amp; that' }]);
+    expect(await AddonModForumOffline.instance.hasForumData(forum.id)).toBe(false);
+  });
+
+  it('keeps what the site refuses, and sends it again only when the user wants that', async () => {
+    await open();
+    const locked = (await readList()).find(({ locked }) => locked)!;
+    const [{ id }] = await readPosts(locked.discussion);
+    const waiting = await post(replyTo(locked.discussion, id, '<p>Is it still there?</p>'));
+    expect(waiting?.refusal).toContain('not allowed');
+
+    await demo.control({ clearRequests: true });
+    await AddonModForumSync.instance.syncForum(forum.id);
+    expect(await demo.requests()).toEqual([]);
+    const [kept] = await AddonModForumOffline.instance.getReplies(forum.id, locked.discussion);
+    expect(kept.data.reply.message).toBe('<p>Is it still there?</p>');
+  });
+
+  it('posts to each of the groups once, also when the connection breaks in between', async () => {
+    await open('teacher');
+    const groupIds = [BLUE_BOAT, BLUE_BOAT + 1];
+    const text = { subject: 'Life jackets', message: '<p>Wear them.</p>' };
+    const own = { timecreated: 5, groupId: -1, groupIds, subscribe: true, pin: true };
+    const change = discussionChange({ ...place(), ...text, ...own });
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_forum_add_discussion', skip: 1 }] });
+    expect(await post(change)).toBe(undefined);
+
+    const groups = (await readList()).filter(({ subject }) => subject === 'Life jackets');
+    expect(groups.map(({ groupid, pinned }) => [groupid, pinned]).sort()).toEqual(groupIds.map((id) => [id, true]));
+  });
+
+  it('keeps the files of a discussion written without a network until they are on the site', async () => {
+    await open('teacher');
+    CoreApp.instance.setForceOffline(true);
+    const file = await CoreFile.instance.writeFile('tmp/shell.txt', 'A shell');
+    const text = { subject: 'With a file', message: '<p>See below.</p>' };
+    const own = { timecreated: 7, groupId: -1, subscribe: true, pin: false };
+    await post(discussionChange({ ...place(), ...text, ...own }, [file]));
+    CoreApp.instance.setForceOffline(false);
+    await AddonModForumSync.instance.syncAll();
+
+    const [newest] = (await readList()).filter(({ pinned }) => !pinned);
+    expect(newest.subject).toBe('With a file');
+    const [{ attachments }] = await readPosts(newest.discussion);
+    expect(attachments).toMatchObject([{ filename: 'shell.txt' }]);
+  });
+
+  it('changes a post without harm to its languages and pictures', async () => {
+    await open('teacher');
+    const { first } = await firstDiscussion();
+    const languages =
+      '<p><span lang="en" class="multilang">Sea</span><span lang="de" class="multilang">Meer</span></p>';
+    const { message } = await AddonModForum.instance.getPostToEdit(first.id);
+    expect(message).toContain('pluginfile.php');
+    await AddonModForum.instance.updatePost(first.id, 'New', languages + message);
+
+    const site = CoreSites.instance.getCurrentSite()!;
+    const raw = { filter: false, rewriteurls: false, getFromCache: false };
+    const read = await site.read<{ post: { message: string } }>(
+      'mod_forum_get_discussion_post',
+      { postid: first.id },
+      raw,
+    );
+    expect(read.post.message).toContain(languages);
+    expect(read.post.message).toContain('src="@@PLUGINFILE@@/low-tide.png"');
+  });
+
+  it('reads the posts of sites that answer in the old way', async () => {
+    await open();
+    const { discussionId, first } = await firstDiscussion();
+    await demo.control({
+      settings: { withoutFunctions: ['mod_forum_get_discussion_posts', 'mod_forum_get_forum_discussions'] },
+    });
+    await signIn(demo);
+    expect(AddonModForum.instance.isSortingAvailable()).toBe(false);
+    expect((await readList())[0].discussion).toBe(discussionId);
+    const old = (await readPosts(discussionId)).find(({ id }) => id === first.id);
+    expect(old).toMatchObject({ parentid: 0, subject: first.subject, message: first.message, tags: first.tags });
+    expect(old?.author).toMatchObject({ id: first.author.id, fullname: first.author.fullname });
+  });
+});
+
+describe('the posts of a discussion', () => {
+  setUpClient();
+
+  const written = (id: number, parentid: number, timecreated: number) =>
+    ({ id, parentid, timecreated }) as AddonModForumPost;
+  // The last one waits on the device; the post that 6 answers is hidden from the reader.
+  const posts = [
+    written(1, 0, 10),
+    written(2, 1, 20),
+    written(3, 2, 40),
+    written(4, 1, 30),
+    written(6, 5, 50),
+    written(-2, 2, 0),
+  ];
+  const shape = (post: AddonModForumPost): unknown =>
+    post.children?.length ? [post.id, ...post.children.map(shape)] : post.id;
+
+  it.each([
+    ['flat-oldest', [2, 4, 3, 6, -2]],
+    ['flat-newest', [-2, 6, 3, 4, 2]],
+    ['nested', [[2, 3, -2], 4, 6]],
+  ] as const)('stand in the order that the reader likes: %s', (arrangement, expected) => {
+    expect(AddonModForumHelper.instance.arrange(posts, arrangement).map(shape)).toEqual(expected);
+  });
+});
