@@ -30,6 +30,12 @@ const borders = rooms.map((room, index) => {
         'This adds to the first download. Use the companion of "@/singletons/platform", which loads it when needed.',
     },
     {
+      regex: '^@ionic/angular/(common|ion-router-outlet|ion-back-button)$',
+      allowTypeImports: true,
+      message:
+        'This brings the form fields into the first download. Use what "@/components/router-outlet" has, and the bar of "@/components/page-header".',
+    },
+    {
       regex: '^@/features/[^/]+/.+',
       allowTypeImports: false,
       message: 'Use only what the feature shows in its index.ts ("@/features/forum"), or meet in a registry.',

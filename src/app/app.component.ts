@@ -1,9 +1,9 @@
 import { Component, Injector, OnInit, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
 import { filter, first } from 'rxjs';
+import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreLoginSessionExpiredData } from '@/core/login/services/helper';
 import { listenToLaunchURLs } from '@/core/login/services/launch-url';
 import { CoreLangProvider } from '@/services/lang';
@@ -14,7 +14,7 @@ import { SplashScreen } from '@/singletons/platform';
 /** The shell: every screen appears in its one outlet. Events that concern the whole client become navigation here. */
 @Component({
   selector: 'app-root',
-  imports: [IonApp, IonRouterOutlet],
+  imports: [IonApp, CoreRouterOutletComponent],
   template: '<ion-app><ion-router-outlet /></ion-app>',
 })
 export class AppComponent implements OnInit {

@@ -9,10 +9,10 @@ import {
   withComponentInputBinding,
   withRouterConfig,
 } from '@angular/router';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 
-@Component({ selector: 'app-pages', imports: [IonRouterOutlet], template: '<ion-router-outlet />' })
+@Component({ selector: 'app-pages', imports: [CoreRouterOutletComponent], template: '<ion-router-outlet />' })
 class PagesComponent {}
 
 /** For `setUpClient`: pages open, cover each other and go as in the app. */
@@ -38,7 +38,7 @@ export async function openPages(address: string): Promise<ComponentFixture<unkno
 
 /** The page that the outlet of the app, or the one inside the given element, shows. */
 export function openPage<Page>(fixture: ComponentFixture<unknown>, inside = 'app-pages'): Page {
-  const outlets = fixture.debugElement.queryAll(By.directive(IonRouterOutlet));
+  const outlets = fixture.debugElement.queryAll(By.directive(CoreRouterOutletComponent));
   const outlet = outlets.find(({ nativeElement }) => inside === 'app-pages' || nativeElement.closest(inside));
-  return outlet?.injector.get(IonRouterOutlet).component as Page;
+  return outlet?.injector.get(CoreRouterOutletComponent).component as Page;
 }

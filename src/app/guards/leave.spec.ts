@@ -3,8 +3,8 @@ import { Component, input, OnDestroy, viewChild } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { By } from '@angular/platform-browser';
 import { Router } from '@angular/router';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
+import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreLeaveChecks, askBeforeLeaving } from '@/services/leave-checks';
@@ -37,7 +37,11 @@ class FormPage implements OnDestroy {
 @Component({ selector: 'app-other', template: '' })
 class OtherPage {}
 
-@Component({ selector: 'app-menu', imports: [IonRouterOutlet], template: '<ion-router-outlet tabs="true" />' })
+@Component({
+  selector: 'app-menu',
+  imports: [CoreRouterOutletComponent],
+  template: '<ion-router-outlet tabs="true" />',
+})
 class MenuPage {}
 
 @Component({

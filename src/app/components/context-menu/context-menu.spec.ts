@@ -1,6 +1,7 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { CoreContextMenuComponent } from './context-menu';
 import { CoreContextMenuItemComponent } from './context-menu-item';
 
@@ -29,14 +30,10 @@ describe('a context menu', () => {
     await fixture.whenStable();
     fixture.nativeElement.querySelector('ion-button').click();
 
-    const menu = await vi.waitUntil(() => document.querySelector('core-context-menu-popover'));
-    await vi.waitFor(() =>
-      expect([...menu.querySelectorAll('ion-label')].map((entry) => entry.textContent.trim())).toEqual([
-        'Open in browser',
-        'Refresh',
-        'Blog',
-        'Storage',
-      ]),
+    await eventually(() =>
+      expect(
+        [...document.querySelectorAll('core-context-menu-popover ion-label')].map((entry) => entry.textContent.trim()),
+      ).toEqual(['Open in browser', 'Refresh', 'Blog', 'Storage']),
     );
   });
 });

@@ -1,11 +1,11 @@
-import { Component, input } from '@angular/core';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
+import { Component, ElementRef, effect, input, viewChild } from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { defineCustomElement } from '@ionic/core/components/ion-header.js';
 import { CoreBackButtonDirective } from '@/directives/back-button';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreBackButtonComponent } from '../router-outlet/back-button';
 
 defineCustomElement();
 
@@ -16,11 +16,11 @@ defineCustomElement();
 @Component({
   // eslint-disable-next-line @angular-eslint/component-selector
   selector: 'ion-header[pageTitle]',
-  imports: [CoreFormatTextDirective, IonBackButton, IonButtons, IonTitle, IonToolbar],
+  imports: [CoreBackButtonComponent, CoreFormatTextDirective, IonButtons, IonTitle, IonToolbar],
   hostDirectives: [CoreBackButtonDirective],
   template: `
     <ion-toolbar>
-      <ion-buttons slot="start"><ion-back-button text="" [defaultHref]="parentPath()" /></ion-buttons>
+      <ion-buttons slot="start"><ion-back-button text="" /></ion-buttons>
       <ion-title>
         @if (contextLevel(); as level) {
           <core-format-text
@@ -48,4 +48,19 @@ export class CorePageHeaderComponent {
   readonly contextLevel = input<string>();
   readonly contextInstanceId = input<number>();
   readonly courseId = input<number>();
+
+  private readonly backButton = viewChild.required<unknown, ElementRef<HTMLIonBackButtonElement>>(
+    CoreBackButtonComponent,
+    { read: ElementRef },
+  );
+
+  constructor() {
+    effect(() => {
+      // Not a binding: beside a list, `core-split-view` says where the way back leads.
+      const path = this.parentPath();
+      if (path) {
+        this.backButton().nativeElement.defaultHref = path;
+      }
+    });
+  }
 }

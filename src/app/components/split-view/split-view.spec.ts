@@ -1,9 +1,9 @@
 import { Component, inject, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, Routes } from '@angular/router';
-import { IonBackButton } from '@ionic/angular/ion-back-button';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { NavController } from '@ionic/angular/nav-controller';
+import { CoreBackButtonComponent } from '@/components/router-outlet/back-button';
+import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import { CoreNavigator } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
 import { setUpClient } from '@testing/client';
@@ -41,7 +41,7 @@ class ListPage {
 
 @Component({
   selector: 'app-discussion',
-  imports: [IonBackButton],
+  imports: [CoreBackButtonComponent],
   template: '<ion-back-button />{{ forumId() }}/{{ discussionId() }}/{{ panes?.isOn() }}',
 })
 class DiscussionPage {
@@ -67,7 +67,11 @@ class ProfilePage {
 @Component({ selector: 'app-start', template: 'start' })
 class StartPage {}
 
-@Component({ selector: 'app-menu', imports: [IonRouterOutlet], template: '<ion-router-outlet tabs="true" />' })
+@Component({
+  selector: 'app-menu',
+  imports: [CoreRouterOutletComponent],
+  template: '<ion-router-outlet tabs="true" />',
+})
 class MenuPage {}
 
 const registered: Routes = [

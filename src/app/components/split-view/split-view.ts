@@ -1,6 +1,6 @@
 import { Component, ComponentRef, DestroyRef, ElementRef, OnInit, inject, input, output, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreOpenPage, CorePageParams } from '@/services/navigator';
 import { CorePageStacks } from '@/services/page-stacks';
 import { CoreNavigator } from '@/singletons/companions';
@@ -19,7 +19,7 @@ interface DetailView {
  */
 @Component({
   selector: 'core-split-view',
-  imports: [IonRouterOutlet],
+  imports: [CoreRouterOutletComponent],
   template: `
     <div class="master"><ng-content /></div>
     <ion-router-outlet (stackWillChange)="detailChanged($event)" />
@@ -46,7 +46,7 @@ export class CoreSplitViewComponent implements OnInit {
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly stacks = inject(CorePageStacks);
-  private readonly outlet = inject(IonRouterOutlet, { optional: true });
+  private readonly outlet = inject(CoreRouterOutletComponent, { optional: true });
   /** Half of a window has no room for two. */
   private readonly outer = inject(CoreSplitViewComponent, { optional: true, skipSelf: true });
   private detail?: HTMLElement;

@@ -3,12 +3,12 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { NavController } from '@ionic/angular/nav-controller';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreMainMenuPlacement } from '@/core/mainmenu/services/mainmenu';
 import type { CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
 
@@ -18,7 +18,7 @@ const MORE_TAB = { page: 'more', title: 'core.more', icon: 'fa-bars', class: '',
 /** A bar of tabs, and the pages of the selected one. Each tab keeps its own stack of pages while another is shown. */
 @Component({
   selector: 'core-mainmenu-tabs',
-  imports: [IonBadge, IonIcon, IonRouterOutlet, IonSpinner, IonTabBar, IonTabButton, TranslatePipe],
+  imports: [IonBadge, IonIcon, CoreRouterOutletComponent, IonSpinner, IonTabBar, IonTabButton, TranslatePipe],
   templateUrl: './tabs.html',
   styleUrl: './tabs.css',
   host: { '[class.side]': "placement() === 'side'" },
@@ -32,7 +32,7 @@ export class CoreMainMenuTabsComponent {
   /** A button was pressed. The owner decides whether the tab is selected. */
   readonly tabClick = output<string>();
 
-  private readonly outlet = viewChild.required(IonRouterOutlet);
+  private readonly outlet = viewChild.required(CoreRouterOutletComponent);
 
   protected readonly selected = signal<string | undefined>(undefined);
   protected readonly buttons = computed(() => [...this.tabs(), MORE_TAB]);

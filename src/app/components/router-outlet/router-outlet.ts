@@ -1,0 +1,23 @@
+import { ChangeDetectionStrategy, Component, ViewChild, ViewContainerRef } from '@angular/core';
+import { defineCustomElement } from '@ionic/core/components/ion-router-outlet.js';
+import { IonRouterOutlet } from './framework';
+
+defineCustomElement();
+
+/**
+ * Where pages appear. The framework's own one comes with all its form fields (see framework.production.ts), so this one
+ * stands on the same base without them.
+ */
+@Component({
+  // eslint-disable-next-line @angular-eslint/component-selector
+  selector: 'ion-router-outlet',
+  template: '<ng-container #outletContent />',
+  // Pages are made inside its view, and must be reached whatever they use.
+  // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
+  changeDetection: ChangeDetectionStrategy.Eager,
+  providers: [{ provide: IonRouterOutlet, useExisting: CoreRouterOutletComponent }],
+})
+export class CoreRouterOutletComponent extends IonRouterOutlet {
+  // The base class needs it before anything is rendered.
+  @ViewChild('outletContent', { read: ViewContainerRef, static: true }) override outletContent!: ViewContainerRef;
+}
