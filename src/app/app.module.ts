@@ -25,6 +25,7 @@ import {
 } from '@/singletons/companions';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
+import { CoreSiteHomeModule } from '@/core/sitehome/sitehome.module';
 import { CoreServicesModule } from './core-services';
 import { plugInFeatures } from './plug-in-features';
 import { provideScreens } from './screens-framework';
@@ -38,6 +39,7 @@ import { provideScreens } from './screens-framework';
     CoreContentLinksModule,
     CoreViewerModule,
     CoreCoursesModule,
+    CoreSiteHomeModule,
     CoreSettingsInitModule,
     AppRoutingModule,
   ],

@@ -31,6 +31,10 @@ const unsupportedModule = async () =>
         loadComponent: () => import('./pages/list-mod-type/list-mod-type').then((m) => m.CoreCourseListModTypePage),
       },
       moduleRoute('unsupported/:cmId', unsupportedModule),
+      {
+        path: 'my-courses',
+        loadComponent: () => import('./pages/my-courses/my-courses').then((m) => m.CoreCoursesMyCoursesPage),
+      },
     ]),
   ],
 })
@@ -41,6 +45,7 @@ export class CoreCoursesModule {
       CoreCourseSectionPage: 'course/:courseId',
       CoreCourseListModTypePage: 'course/:courseId/type/:modName',
       CoreCourseUnsupportedModulePage: 'unsupported/:cmId',
+      CoreCoursesMyCoursesPage: 'my-courses',
     });
     inject(CoreContentLinksDelegate).registerHandler(moduleLinks);
     inject(CoreCronDelegate).register(

@@ -2,8 +2,10 @@ import { Injectable, computed, signal } from '@angular/core';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
+import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
+import { CoreCourse, CoreCourseStatusChangedData } from './course';
 import { CoreCourses, CoreCoursesProvider } from './courses';
 import type { CoreCourseRecord } from './records';
 
@@ -20,14 +22,41 @@ export class CoreCoursesHelperProvider {
   /** Why they can't be had. */
   readonly failure = computed(() => this.state().failure);
 
+  private readonly statuses = signal<{ siteId: string; byId: ReadonlyMap<number, CoreDownloadStatus> }>({
+    siteId: '',
+    byId: new Map(),
+  });
+
   private running?: { siteId: string; done: Promise<void> };
   /** The user has done something that may have changed their progress. */
   private isOutdated = false;
 
   constructor() {
     CoreEvents.on(CoreEvents.LOGOUT, () => this.state.set({ siteId: '' }));
+    CoreEvents.on<CoreCourseStatusChangedData & { siteId?: string }>(
+      CoreEvents.COURSE_STATUS_CHANGED,
+      ({ siteId, courseId, status }) =>
+        this.statuses.update((now) =>
+          now.siteId === siteId ? { siteId, byId: new Map(now.byId).set(courseId, status) } : now,
+        ),
+    );
     CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => (this.isOutdated = true));
     CoreEvents.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, () => void this.reload());
+  }
+
+  /** The download state of a course, of this moment. */
+  getCourseStatus(courseId: number): CoreDownloadStatus {
+    return this.statuses().byId.get(courseId) ?? CoreConstants.NOT_DOWNLOADED;
+  }
+
+  /** Reads the download states of all courses together, once for each site; from then on they are followed. */
+  async loadCourseStatuses(): Promise<void> {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    if (this.statuses().siteId !== siteId) {
+      this.statuses.set({ siteId, byId: new Map() });
+      const byId = (await ignoreErrors(CoreCourse.instance.getStoredCourses(siteId))) ?? new Map();
+      this.statuses.update((now) => (now.siteId === siteId ? { siteId, byId: new Map([...byId, ...now.byId]) } : now));
+    }
   }
 
   /** As the device knows them, then as the site does. Never fails. */

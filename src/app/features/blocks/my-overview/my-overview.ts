@@ -6,12 +6,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
 import type { CoreBlockContent, CoreCourseBlock } from '@/core/block/services/block-delegate';
 import { CoreCoursesCourseProgressComponent } from '@/core/courses/components/course-progress/course-progress';
 import { CoreCoursesDownloadCoursesComponent } from '@/core/courses/components/download-courses';
-import { CoreCoursesLoadFailureComponent } from '@/core/courses/components/load-failure';
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
 import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
 import { courseMatches } from '@/core/courses/services/course-records';
@@ -34,8 +34,8 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreContextMenuItemComponent,
     CoreCoursesCourseProgressComponent,
     CoreCoursesDownloadCoursesComponent,
-    CoreCoursesLoadFailureComponent,
     CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     IonSearchbar,
     IonSelect,
@@ -43,7 +43,7 @@ const MIN_COURSES_TO_FILTER = 6;
     TranslatePipe,
   ],
   templateUrl: './my-overview.html',
-  styleUrl: './my-overview.css',
+  styleUrls: ['../block.css', './my-overview.css'],
 })
 export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   readonly block = input.required<CoreCourseBlock>();

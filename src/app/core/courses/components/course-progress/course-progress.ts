@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, computed, input, linkedSignal, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -9,13 +9,12 @@ import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
-import { CoreEvents } from '@/singletons/events';
+import { CoreConstants } from '@/singletons/constants';
 import { PopoverController } from '@/singletons/platform';
-import { CoreCourse, CoreCourseStatusChangedData } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { isCourseHidden } from '../../services/course-records';
 import { CoreCourses } from '../../services/courses';
+import { CoreCoursesHelper } from '../../services/courses-helper';
 import type { CoreCourseRecord } from '../../services/records';
 import type { CoreCourseAction } from '../course-options-menu/course-options-menu';
 import { describeCourseDates } from './course-dates';
@@ -47,7 +46,7 @@ export class CoreCoursesCourseProgressComponent {
   protected readonly downloadCourseEnabled = !this.site?.isFeatureDisabled('NoDelegate_CoreCourseDownload');
   protected readonly courseOptionMenuEnabled = !!this.site?.wsAvailable('core_course_set_favourite_courses');
 
-  private readonly status = signal<CoreDownloadStatus>(CoreConstants.NOT_DOWNLOADED);
+  private readonly status = computed(() => CoreCoursesHelper.instance.getCourseStatus(this.course().id));
   protected readonly prefetchCourseData = computed(() => {
     const { icon, title } = CoreCourseHelper.instance.getCourseStatusIconAndTitleFromStatus(this.status());
     return { prefetchCourseIcon: icon, title, downloadSucceeded: this.status() === CoreConstants.DOWNLOADED };
@@ -74,22 +73,7 @@ export class CoreCoursesCourseProgressComponent {
   protected readonly picture = linkedSignal(() => this.course().courseImage ?? '');
 
   constructor() {
-    const observer = CoreEvents.on<CoreCourseStatusChangedData>(
-      CoreEvents.COURSE_STATUS_CHANGED,
-      ({ courseId, status }) => {
-        if (courseId === this.course().id) {
-          this.status.set(status);
-        }
-      },
-      this.site?.id,
-    );
-    inject(DestroyRef).onDestroy(() => observer.off());
-
-    const courseId = computed(() => this.course().id);
-    effect(() => {
-      const id = courseId();
-      void CoreCourse.instance.getCourseStatus(id).then((status) => id === courseId() && this.status.set(status));
-    });
+    void CoreCoursesHelper.instance.loadCourseStatuses();
   }
 
   protected openCourse(course: CoreCourseRecord): void {

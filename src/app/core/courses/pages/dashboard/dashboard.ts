@@ -18,16 +18,16 @@ import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreBlockComponent } from '@/core/block/components/block';
 import type { CoreCourseBlock } from '@/core/block/services/block-delegate';
 import { CoreSiteNameComponent } from '@/core/mainmenu/components/site-name/site-name';
+import { CoreSiteHomeIndexComponent } from '@/core/sitehome/components/index/index';
 import { CoreSiteHome } from '@/core/sitehome/services/site-home';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCoursesDashboardProvider } from '../../services/dashboard';
-
-const DASHBOARD_TAB = 1;
 
 /** The first screen of a signed-in user: what is due, where they were, and the home page of the site. */
 @Component({
@@ -36,8 +36,10 @@ const DASHBOARD_TAB = 1;
     CoreBlockComponent,
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
+    CoreCoursesMyCoursesComponent,
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
+    CoreSiteHomeIndexComponent,
     CoreSiteNameComponent,
     CoreTabComponent,
     CoreTabsComponent,
@@ -65,6 +67,9 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   protected readonly siteHomeEnabled = signal(false);
   protected readonly dashboardEnabled = signal(true);
   protected readonly tabsReady = signal(false);
+  /** The dashboard, also when site home stands before it. */
+  protected readonly firstSelectedTab = 1;
+  protected readonly selectedTab = signal<'siteHome' | 'dashboard' | 'myCourses'>('dashboard');
 
   protected readonly blocks = signal<CoreCourseBlock[]>([]);
   protected readonly shownBlocks = computed(() => this.blocks().filter(({ visible }) => visible));
@@ -76,6 +81,23 @@ export class CoreCoursesDashboardPage implements OnDestroy {
     this.downloadEnabled() ? 'checkbox-outline' : 'square-outline',
   );
   protected readonly blockData = computed(() => ({ downloadEnabled: this.downloadEnabled() }));
+
+  /** Where the site has neither of the two. */
+  protected readonly showsMyCourses = computed(
+    () => this.tabsReady() && !this.siteHomeEnabled() && !this.dashboardEnabled(),
+  );
+  // By their names in the template: their code comes when their tab is first opened.
+  protected readonly siteHomeComponent = viewChild<CoreSiteHomeIndexComponent>('siteHome');
+  protected readonly mcComponent = viewChild<CoreCoursesMyCoursesComponent>('myCourses');
+
+  protected readonly canRefresh = computed(() => {
+    const loaded = {
+      siteHome: this.siteHomeComponent()?.dataLoaded(),
+      dashboard: this.dashboardLoaded(),
+      myCourses: this.mcComponent()?.coursesLoaded(),
+    };
+    return !!loaded[this.selectedTab()];
+  });
 
   private readonly tabsComponent = viewChild(CoreTabsComponent);
   private readonly blocksComponents = viewChildren(CoreBlockComponent);
@@ -127,7 +149,25 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   }
 
   protected async refresh(event: Event): Promise<void> {
-    await this.refreshDashboard(event.target as HTMLIonRefresherElement);
+    const refresher = event.target as HTMLIonRefresherElement;
+    switch (this.selectedTab()) {
+      case 'siteHome':
+        return this.siteHomeComponent()?.doRefresh(refresher);
+      case 'dashboard':
+        return this.refreshDashboard(refresher);
+      default:
+        return this.refreshMyCourses(refresher);
+    }
+  }
+
+  protected async refreshMyCourses(refresher?: HTMLIonRefresherElement): Promise<void> {
+    await this.mcComponent()?.refreshCourses(refresher);
+  }
+
+  /** The menu stays open until then, and shows how far it is. */
+  protected async downloadMyCourses(done: () => void): Promise<void> {
+    await this.mcComponent()?.prefetchCourses();
+    done();
   }
 
   protected async refreshDashboard(refresher?: HTMLIonRefresherElement): Promise<void> {
@@ -187,6 +227,4 @@ export class CoreCoursesDashboardPage implements OnDestroy {
       { name: 'timeline', visible: true },
     ]);
   }
-
-  protected readonly firstSelectedTab = DASHBOARD_TAB;
 }

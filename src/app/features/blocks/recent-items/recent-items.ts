@@ -1,0 +1,71 @@
+import { Component, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
+import type { CoreBlockContent } from '@/core/block/services/block-delegate';
+import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { readKnownFirst } from '@/services/sites/known-first';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils } from '@/singletons/companions';
+import { RecentItem, getRecentItems, invalidateRecentItems } from './items';
+
+/** The activities that the user has opened last, of all courses. */
+@Component({
+  selector: 'addon-block-recentlyaccesseditems',
+  imports: [
+    CoreBlockTitleComponent,
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreModuleIconComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './recent-items.html',
+  styleUrls: ['../block.css', './recent-items.css'],
+})
+export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockContent {
+  protected readonly items = signal<readonly RecentItem[]>([]);
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+
+  constructor() {
+    void this.load();
+  }
+
+  async refresh(): Promise<void> {
+    await ignoreErrors(invalidateRecentItems());
+    await this.load();
+  }
+
+  protected async action(event: Event, { cmid, courseid }: RecentItem): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      await CoreCourseHelper.instance.openModule(await CoreCourse.instance.getModule(cmid, courseid), courseid);
+    } catch (error) {
+      await CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  private async load(): Promise<void> {
+    try {
+      await readKnownFirst(getRecentItems, (items) => {
+        this.items.set(items);
+        this.loaded.set(true);
+      });
+      this.failure.set(undefined);
+    } catch (error) {
+      this.failure.set(error);
+      this.loaded.set(true);
+    }
+  }
+}
