@@ -9,5 +9,6 @@ export { CoreGradesModule } from './grades/grades.module';
 export { CoreQuestionModule } from './question/question.module';
 export { CoreUserModule } from './user/user.module';
 export { CoreCommentsModule } from './comments/comments.module';
+export { AddonFilesModule } from './files/files.module';
 export { CoreRatingModule } from './rating/rating.module';
 export { CoreTagModule } from './tag/tag.module';

@@ -128,12 +128,16 @@ export class CoreCommentsViewerPage implements OnInit {
   }
 
   /** @param showErrors The user asked for a synchronisation, and wants to know how it went. */
-  protected async refreshComments(showErrors: boolean, refresher?: RefresherCustomEvent): Promise<void> {
+  protected async refreshComments(showErrors: boolean, done?: () => void): Promise<void> {
     this.commentsLoaded.set(false);
     await this.synchronise(showErrors);
     await CoreUtils.instance.ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item(), this.siteId));
     await this.fetchComments();
-    void refresher?.target.complete();
+    done?.();
+  }
+
+  protected async pulled({ target }: RefresherCustomEvent): Promise<void> {
+    await this.refreshComments(false, () => void target.complete());
   }
 
   protected async loadMore(complete: () => void): Promise<void> {
