@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { screen, startSignedIn } from './steps.ts';
+import { control, screen, startSignedIn } from './steps.ts';
 
 const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
@@ -75,14 +75,8 @@ test('a learner sees how they are doing, also on the train, and finishes a cours
 });
 
 test('what the site has switched off is in no menu and on no profile', async ({ page, client, site }) => {
-  await fetch(`${site}/__control`, {
-    method: 'POST',
-    body: JSON.stringify({
-      settings: {
-        config: { tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_CoreGrades,CoreUserDelegate_CoreGrades' },
-      },
-    }),
-  });
+  const disabled = 'CoreMainMenuDelegate_CoreGrades,CoreUserDelegate_CoreGrades';
+  await control(site, { settings: { config: { tool_mobile_disabledfeatures: disabled } } });
   await startSignedIn(page, client, site);
   await page.goto(`${client}/more/user/3;courseId=2`);
   await expect(page.getByText('Course completion')).toBeVisible();

@@ -2,7 +2,7 @@ import { NgModule, inject } from '@angular/core';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { CoreCourseOptionsDelegate } from '@/core/courses/services/options-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
-import { CoreUserDelegate } from '@/features/user';
+import { CoreUserDelegate } from '@/core/user/services/user-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { completionLinks, completionOfPerson, completionOption } from './handlers';
 

@@ -1,6 +1,6 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-delegate';
-import { CoreUserDelegate, CoreUserProfileHandler } from '@/features/user';
+import { CoreUserDelegate, CoreUserProfileHandler } from '@/core/user/services/user-delegate';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 
 // There from the start of every session. What they do arrives when it is first asked for.

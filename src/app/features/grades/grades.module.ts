@@ -3,7 +3,7 @@ import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate
 import { CoreCourseOptionsDelegate } from '@/core/courses/services/options-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreMainMenuDelegate } from '@/core/mainmenu/services/mainmenu-delegate';
-import { CoreUserDelegate } from '@/features/user';
+import { CoreUserDelegate } from '@/core/user/services/user-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { GRADES_ROUTES } from './grades-routes';
 import { gradesLinks, gradesMenu, gradesOfPerson, gradesOption } from './handlers/handlers';

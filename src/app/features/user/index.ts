@@ -1,6 +1,4 @@
 export { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from './services/user';
 export type { CoreUserPreferences } from './services/user';
-export { CoreUserDelegate } from './services/user-delegate';
-export type { CoreUserProfileHandler, CoreUserProfileHandlerData } from './services/user-delegate';
 export { CoreUserHelper, CoreUserHelperProvider } from './services/user-helper';
 export type { CoreUserParticipantsBatch, CoreUserProfile, CoreUserRole } from './services/user-records';

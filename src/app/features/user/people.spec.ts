@@ -1,11 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
-import { CoreUserDelegate, CoreUserProfileHandlerData, CoreUserProvider } from '@/features/user';
+import { CoreUserDelegate, CoreUserProfileHandlerData } from '@/core/user/services/user-delegate';
+import { CoreUserProvider } from '@/features/user';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { eventually } from '@testing/eventually';
 import { openPage, openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreUserProfilePage } from './pages/profile/profile';
@@ -87,15 +87,16 @@ describe('people on screen', () => {
     await openPages(`/home/participants/${COURSE}`);
     await expect.element(page.getByText('Sam Li')).toBeVisible();
     await page.getByRole('button', { name: 'Search' }).click();
+    // The field takes the focus by itself, and then shows what was searched before.
+    await expect.element(page.getByRole('searchbox')).toHaveFocus();
     await page.getByRole('searchbox').fill('weis');
     await page.getByRole('search').getByRole('button', { name: 'Search' }).click();
     await expect.element(page.getByText('Sam Li')).not.toBeInTheDocument();
 
-    const row = document.querySelector('core-user-participants ion-item:has(ion-avatar)')!;
-    expect(row.textContent).toContain('Daniel Weiss');
-    (row as HTMLElement).click();
+    const found = page.getByTitle('Daniel Weiss');
+    await found.click();
     await expect.element(page.getByText('Roles: Teacher')).toBeVisible();
-    await eventually(() => expect(row.classList).toContain('core-split-item-selected'));
+    await expect.element(found).toHaveClass('core-split-item-selected');
 
     await page.getByRole('searchbox').fill('nobody');
     await page.getByRole('search').getByRole('button', { name: 'Search' }).click();

@@ -1,7 +1,7 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-delegate';
 import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
-import { CoreUserDelegate, CoreUserProfileHandler } from '@/features/user';
+import { CoreUserDelegate, CoreUserProfileHandler } from '@/core/user/services/user-delegate';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 

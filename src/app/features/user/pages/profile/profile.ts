@@ -16,13 +16,13 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreUserDelegate, CoreUserProfileHandlerToDisplay } from '@/core/user/services/user-delegate';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from '../../services/user';
-import { CoreUserDelegate, CoreUserProfileHandlerToDisplay } from '../../services/user-delegate';
 import { CoreUserHelper } from '../../services/user-helper';
 import type { CoreUserProfile, CoreUserProfileRefreshedData } from '../../services/user-records';
 

@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import type { CoreUserProfile } from '@/features/user';
 import { followChanges } from '@/singletons/follow-changes';
-import type { CoreUserProfile } from './user-records';
 
 /** Where an entry stands on a profile. */
 export type CoreUserProfileHandlerGroup = 'communication' | 'newpage' | 'action';
