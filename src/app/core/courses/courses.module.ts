@@ -1,13 +1,11 @@
 import { NgModule, inject } from '@angular/core';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
-import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreCronDelegate } from '@/services/cron';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { outboxJob } from '@/services/sync/job';
 import { CoreInit } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { idParam } from '@/singletons/params';
 import { Network } from '@/singletons/platform';
 import { moduleRoute } from './frame/module-route';
 import { initCoreCourseDB } from './services/course-status';
@@ -59,9 +57,6 @@ export class CoreCoursesModule {
         'CoreCourseCompletion',
         async () => (await import('./services/completion-sync')).CoreCourseCompletionSync.instance,
       ),
-    );
-    inject(CoreLoginHelperProvider).setCourseOpener(async ({ courseId, ...params }) =>
-      (await helper()).getAndOpenCourse(idParam(courseId), params),
     );
 
     const resumeDownloads = async (): Promise<void> => {

@@ -1,5 +1,4 @@
 import { NgModule, inject } from '@angular/core';
-import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CorePushSettingsRegistry } from '@/core/settings/services/push-settings';
 import { CoreInitDelegate } from '@/services/init';
 
@@ -7,11 +6,11 @@ import { CoreInitDelegate } from '@/services/init';
 @NgModule({})
 export class AddonPushNotificationsModule {
   constructor() {
-    const loginHelper = inject(CoreLoginHelperProvider);
     void inject(CoreInitDelegate).firstScreenShown.then(async () => {
       const push = (await import('./services/push-notifications')).AddonPushNotifications.instance;
       CorePushSettingsRegistry.current = push;
-      loginHelper.setSiteCounter((siteId) => push.getSiteCounter(siteId));
+      const { CoreLoginHelper } = await import('@/core/login/services/helper');
+      CoreLoginHelper.instance.setSiteCounter((siteId) => push.getSiteCounter(siteId));
     });
   }
 }

@@ -1,5 +1,4 @@
-import { Injectable, inject } from '@angular/core';
-import { CoreLoginHelperProvider } from '@/core/login/services/helper';
+import { Injectable } from '@angular/core';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
@@ -53,7 +52,6 @@ export interface CoreContentLinksHandler {
 export class CoreContentLinksDelegate {
   protected readonly handlers = new Map<string, CoreContentLinksHandler>();
   private readonly logger = CoreLogger.getInstance('CoreContentLinksDelegate');
-  private readonly loginHelper = inject(CoreLoginHelperProvider);
 
   /** False when the name is taken; the first handler stays. */
   registerHandler(handler: CoreContentLinksHandler): boolean {
@@ -110,7 +108,13 @@ export class CoreContentLinksDelegate {
   private pagesOf(siteId: string | undefined, pages: CorePageStack = CoreNavigator.instance): CorePageStack {
     return !siteId || siteId === CoreSites.instance.getCurrentSiteId()
       ? pages
-      : { push: (name, params) => this.loginHelper.redirect(name, params, siteId) };
+      : {
+          push: async (name, params) => {
+            // Every feature with links needs this registry at the start, hardly anybody a second account.
+            const { CoreLoginHelper } = await import('@/core/login/services/helper');
+            await CoreLoginHelper.instance.redirect(name, params, siteId);
+          },
+        };
   }
 }
 

@@ -75,11 +75,6 @@ export class CoreLoginHelperProvider {
     return this.navigation.getLogoutLabel(site);
   }
 
-  /** Says how the page "open_course" opens a course. */
-  setCourseOpener(open: (params: CorePageParams) => Promise<void>): void {
-    this.navigation.openCourse = open;
-  }
-
   /** How many notifications wait for the user of a site. Templates and signals follow it. */
   getSiteCounter(siteId: string): number {
     return this.siteCounter()(siteId);

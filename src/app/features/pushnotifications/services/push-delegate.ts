@@ -1,7 +1,5 @@
 import { Injectable } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
-import { CoreContentLinksHelper } from '@/core/content-links/services/helper';
-import { CoreLoginHelper } from '@/core/login/services/helper';
 import { CoreSites } from '@/singletons/companions';
 import type { AddonPushNotification } from './notification';
 
@@ -49,8 +47,10 @@ export class AddonPushNotificationsDelegate {
       await handler.handleClick(notification);
       return;
     }
+    const { CoreContentLinksHelper } = await import('@/core/content-links/services/helper');
     const isOpen = !!contextUrl && (await CoreContentLinksHelper.instance.openInSite(contextUrl, siteId));
     if (!isOpen && !CoreSites.instance.isCurrentSite(siteId)) {
+      const { CoreLoginHelper } = await import('@/core/login/services/helper');
       await CoreLoginHelper.instance.redirect('', undefined, siteId);
     }
   }

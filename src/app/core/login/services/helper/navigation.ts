@@ -3,6 +3,7 @@ import type { CoreNavigationOptions, CorePageParams } from '@/services/navigator
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
+import { idParam } from '@/singletons/params';
 import { getFixedSiteUrl } from './rules';
 import type { LoginSession } from './session';
 
@@ -25,9 +26,6 @@ export interface CoreLoginMainMenuOptions {
 export class LoginNavigation {
   protected pageToLoad?: { page: string; params?: CorePageParams; time: number };
 
-  /** Opens a course by the parameters of the page "open_course". Set by the courses area. */
-  openCourse?: (params: CorePageParams) => Promise<void>;
-
   constructor(private readonly session: LoginSession) {
     CoreEvents.on(CoreEvents.MAIN_MENU_OPEN, () => {
       const waiting = this.pageToLoad;
@@ -43,7 +41,7 @@ export class LoginNavigation {
     const isCourse = params.redirectPage === OPEN_COURSE;
     await CoreNavigator.instance.openRoot('/', isCourse ? {} : { ...params }, navigationOptions);
     if (isCourse) {
-      await this.openCourse?.(params.redirectParams ?? {});
+      await openCourse(params.redirectParams);
     }
   }
 
@@ -51,7 +49,7 @@ export class LoginNavigation {
     if (!CoreApp.instance.isMainMenuOpen()) {
       this.pageToLoad = { page, params, time: Date.now() };
     } else if (page === OPEN_COURSE) {
-      void this.openCourse?.(params ?? {});
+      void openCourse(params);
     } else {
       CoreEvents.trigger(CoreEvents.LOAD_PAGE_MAIN_MENU, { redirectPage: page, redirectParams: params });
     }
@@ -137,4 +135,9 @@ export class LoginNavigation {
       await loading.dismiss();
     }
   }
+}
+
+async function openCourse({ courseId, ...params }: CorePageParams = {}): Promise<void> {
+  const { CoreCourseHelper } = await import('@/core/courses/services/course-helper');
+  await CoreCourseHelper.instance.getAndOpenCourse(idParam(courseId), params);
 }
