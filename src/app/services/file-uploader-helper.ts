@@ -4,15 +4,13 @@ import type { DeviceFileEntry } from '@/device/file';
 import { CoreApp, CoreDomUtils, CoreFile, CoreMimetypeUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { ActionSheetController, Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
+import { CoreCaptureFunction, captureScreen } from './capture';
 import { CoreFileProvider } from './file';
 import { folderOfItsOwn } from './file-uploader/files';
 import { ignoreErrors } from './utils/utils/promises';
 import type { CoreWSUploadedFile } from './ws/types';
 
-type CaptureType = 'captureimage' | 'audio' | 'video';
-
-/** Takes a picture, or records; completes with the file's address. The screen for it lies in a higher room. */
-export type CoreCaptureFunction = (type: CaptureType) => Promise<{ fullPath: string }>;
+type CaptureType = Parameters<CoreCaptureFunction>[0];
 
 const sources = [
   { capture: 'captureimage', accepts: 'image/', text: 'core.fileuploader.camera', icon: 'camera' },
@@ -23,8 +21,6 @@ const sources = [
 /** Lets the user choose or make a file to attach. */
 @Injectable({ providedIn: 'root' })
 export class CoreFileUploaderHelperProvider {
-  static capture?: CoreCaptureFunction;
-
   /**
    * Completes with a copy that is the app's own.
    *
@@ -45,7 +41,7 @@ export class CoreFileUploaderHelperProvider {
     const entry =
       source === 'file'
         ? await this.copy(await pickFile(mimetypes), limit, mimetypes)
-        : await CoreFile.instance.getExternalFile((await CoreFileUploaderHelperProvider.capture!(source)).fullPath);
+        : await CoreFile.instance.getExternalFile((await captureScreen.open!(source)).fullPath);
     const { size } = await CoreFile.instance.getMetadata(entry);
     if (isTooLarge(size, limit)) {
       await CoreFile.instance.removeFileByFileEntry(entry);
@@ -77,7 +73,7 @@ export class CoreFileUploaderHelperProvider {
   protected async chooseSource(mimetypes: readonly string[]): Promise<'file' | CaptureType> {
     const accepted = (prefix: string): boolean =>
       !mimetypes.length || mimetypes.some((type) => type.startsWith(prefix));
-    const captures = CoreFileUploaderHelperProvider.capture
+    const captures = captureScreen.open
       ? sources.filter(({ capture, accepts }) => accepted(accepts) && this.canCapture(capture))
       : [];
     if (!captures.length) {

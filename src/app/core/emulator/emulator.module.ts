@@ -1,6 +1,6 @@
 import { NgModule, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
-import { CoreFileUploaderHelperProvider } from '@/services/file-uploader-helper';
+import { captureScreen } from '@/services/capture';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreDatabasesOwner } from './database/databases-owner';
 import { DEVICE_SERVICES } from './device-services';
@@ -17,6 +17,6 @@ export class CoreEmulatorModule {
       init.registerProcess(inject(CoreEmulatorHelperProvider));
       void init.firstScreenShown.then(keepAppOffline);
     }
-    CoreFileUploaderHelperProvider.capture = async (type) => (await import('./capture')).captureMedia({ type });
+    captureScreen.open = async (type) => (await import('./capture')).captureMedia({ type });
   }
 }
