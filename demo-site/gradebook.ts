@@ -23,6 +23,9 @@ const FIRST: readonly (readonly [username: string, activity: string, raw: number
     ['yuki', 'A drawing from nature', 3, '<p>One can smell the sea.</p>'],
     ['yuki', 'A drawing from nature', 2, '', 1000],
     ['omar', 'Food webs', 95, ''],
+    ['student', 'Essay on the tides', 84, '<p>Clear and honest. <strong>Name your sources</strong> next time.</p>'],
+    ['student', 'Your transect, counted again', 41, '<p>Count again, slowly.</p>'],
+    ['omar', 'Report of your survey', 77, '<p>What about the shoe?</p>'],
   ];
 
 /** Grades by "activity item person"; item 0 is the activity's own grade, 1000 and following are its outcomes. */

@@ -172,7 +172,8 @@ function gradingFields(activity: Activity) {
     ...(activity.scale.length && { scale: activity.scale.join(',') }),
     gradepass: 0,
     gradecat: 1,
-    advancedgrading: activity.type === 'assign' ? [{ area: 'submissions', method: null }] : [],
+    advancedgrading:
+      activity.type === 'assign' ? [{ area: 'submissions', method: activity.settings.method ?? null }] : [],
     outcomes: activity.outcomes.map(({ name, scale }, index) => ({
       id: String(index + 1),
       name,

@@ -1,4 +1,5 @@
 // Every area adds its functions to the registry when it is loaded.
+import './assign.ts';
 import './auth.ts';
 import './badges.ts';
 import './block.ts';
