@@ -1,4 +1,5 @@
 // The list of features. Without its line here, a feature is gone.
+export { AddonModAssignModule } from './assign/assign.module';
 export { AddonBlocksModule } from './blocks/blocks.module';
 export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion.module';
 export { AddonModForumModule } from './forum/forum.module';

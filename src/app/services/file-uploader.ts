@@ -109,6 +109,11 @@ export class CoreFileUploaderProvider {
     return this.unsent.keep(item, files, store);
   }
 
+  /** Moves kept files of a form back to where it had them before they were kept, and puts those into its list. */
+  giveBackFiles(item: CoreUnsentItem, files: CoreFileUploaderFile[]): Promise<void> {
+    return this.unsent.giveBack(item, files);
+  }
+
   /** The files of a stored row, for a form or a list. */
   getKeptFiles(item: CoreUnsentItem, row: readonly CoreUnsentFile[] = []): Promise<CoreFileUploaderFile[]> {
     return this.unsent.find(item, row);

@@ -2,6 +2,7 @@ import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreFile, CoreSites } from '@/singletons/companions';
+import { CoreFileProvider } from '../file';
 import { isNotFound } from '../filepool/files';
 import { KeyedLock } from '../filepool/lock';
 import { splitDirectoryAndName } from '../file/paths';
@@ -95,6 +96,19 @@ export class UnsentFiles {
         }),
       ),
     );
+  }
+
+  /** The change is gone, but its form goes on with the files in this list. */
+  giveBack(item: CoreUnsentItem, files: CoreFileUploaderFile[]): Promise<void> {
+    const folder = folderOf(item);
+    return this.lock.run(folder, async () => {
+      for (const [index, file] of files.entries()) {
+        if (isFileEntry(file) && pathOf(file).startsWith(`${folder}/`)) {
+          const place = folderOfItsOwn(`${CoreFileProvider.TMPFOLDER}/uploads`);
+          files[index] = await CoreFile.instance.moveFile(pathOf(file), `${place}/${file.name}`);
+        }
+      }
+    });
   }
 
   /** For a change that was sent or given up. Never fails. */

@@ -20,13 +20,13 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    * got lost costs what the user wrote, or sends it twice.
    *
    * Gives whether the site has it now. What the site refuses isn't kept: this fails with its reason, and the form still
-   * has the text. A form with files puts it into the outbox itself and calls `sendNow`: there the files stay too.
+   * has all of it. Where it should be kept too, `put` and `sendNow` do the same.
    */
   async save(change: CoreOutboxChange<Data>, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
     await this.outbox.put(change, siteId);
     const waiting = await this.sendNow(change, siteId);
     if (waiting?.refusal !== undefined) {
-      await this.outbox.remove(waiting, siteId);
+      await this.outbox.giveBack(waiting, change.files, siteId);
       throw new CoreError(waiting.refusal);
     }
     return !waiting;

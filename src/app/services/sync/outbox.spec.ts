@@ -175,6 +175,14 @@ describe('work that waits to be sent', () => {
     expect(await stored([])).toEqual([0, 1]);
   });
 
+  it('what the site refuses while its form is open leaves the form all its files', async () => {
+    await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'No' } }] });
+    const files = [await CoreFile.instance.writeFile('tmp/picked/report.txt', 'all of it')];
+    await expect(sync.save({ item: COURSE, key: 209, data: { completed: true }, files })).rejects.toThrow('No');
+    expect(await outbox.has()).toBe(false);
+    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, files })).toBe(true);
+  });
+
   it('isn’t taken for refused when the session has expired', async () => {
     const error = { errorcode: 'accessexception', message: 'Invalid token - token expired' };
     await demo.control({ faults: [{ kind: 'error', function: TICK, error }] });

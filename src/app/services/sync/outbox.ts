@@ -146,6 +146,18 @@ export class CoreOutbox<Data extends object> {
     });
   }
 
+  /** Takes a change out for a form that is still open: the files in its list stay on the device. */
+  async giveBack(
+    entry: CoreOutboxEntry<Data>,
+    files: CoreFileUploaderFile[] = [],
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<void> {
+    if (entry.filesId) {
+      await CoreFileUploader.instance.giveBackFiles(this.ownerOfFiles(entry.filesId, siteId), files);
+    }
+    await this.remove(entry, siteId);
+  }
+
   /** The files of a change, for its form or a list. */
   async getFiles(
     { filesId, files }: CoreOutboxEntry<Data>,

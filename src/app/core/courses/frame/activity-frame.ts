@@ -55,9 +55,15 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
       // The user needn't wait for it: what isn't sent yet is there, marked.
       const result = await ignoreErrors(this.sync.syncIfNeeded(item));
       if (result?.updated) {
+        this.synchronized(result);
         await this.showContent();
       }
     }
+  }
+
+  /** Something was sent from here. For features whose other screens want to know. */
+  protected synchronized(_result: CoreSyncResult): void {
+    // Nobody else shows it.
   }
 
   protected override async refreshContent(showErrors: boolean): Promise<void> {
@@ -76,7 +82,11 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
       return;
     }
     try {
-      const { warnings } = await (showErrors ? this.sync.syncNow(item) : this.sync.sync(item));
+      const result = await (showErrors ? this.sync.syncNow(item) : this.sync.sync(item));
+      const { updated, warnings } = result;
+      if (updated) {
+        this.synchronized(result);
+      }
       if (showErrors && warnings.length) {
         void CoreDomUtils.instance.showErrorModal(warnings[0]);
       }

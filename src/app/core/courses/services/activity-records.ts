@@ -22,10 +22,11 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
   /**
    * @param method The site's function: "mod_page_get_pages_by_courses".
    * @param list The name of the list in its answer: "pages". Absent when the answer is the list itself.
+   * A function where it has yet another shape.
    */
   constructor(
     private readonly method: string,
-    private readonly list?: string,
+    private readonly list?: string | ((reply: never) => Activity[]),
   ) {}
 
   /** The record of a module. */
@@ -71,18 +72,24 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
     siteId?: string,
   ): Promise<Activity[]> {
     const site = await CoreSites.instance.getSite(siteId);
-    const reply = await site.read<Activity[] | Record<string, Activity[] | undefined>>(
+    const reply = await site.read<unknown>(
       this.method,
       courseId ? { courseids: [courseId] } : {},
       // Without a component: several modules share the answer, so it must not go with the data of one of them.
       { cacheKey: this.cacheKey(courseId), ...preSets },
     );
-    const activities = Array.isArray(reply) ? reply : ((this.list && reply[this.list]) ?? []);
     // Some types have another name for the number of the module.
-    return (activities as (Activity & { cmid?: number })[]).map((activity) => ({
+    return (this.listOf(reply) as (Activity & { cmid?: number })[]).map((activity) => ({
       ...activity,
       coursemodule: activity.coursemodule ?? activity.cmid,
     }));
+  }
+
+  private listOf(reply: unknown): Activity[] {
+    if (typeof this.list === 'function') {
+      return this.list(reply as never);
+    }
+    return this.list ? ((reply as Record<string, Activity[] | undefined>)[this.list] ?? []) : (reply as Activity[]);
   }
 
   private cacheKey(courseId?: number): string {

@@ -1,0 +1,139 @@
+import { Component, computed, input, output, signal } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreUserLinkDirective } from '@/directives/user-link';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreDomUtils, CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
+import { AddonModAssignOffline } from '../../services/assign-offline';
+import { AddonModAssignSync, versionOfSubmission } from '../../services/assign-sync';
+import { AddonModAssignSubmissionView, describeTimeRemaining } from '../../services/submission-view';
+import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
+
+/** What was handed in, until when, and what can be done about it now. */
+@Component({
+  selector: 'addon-mod-assign-submission-tab',
+  imports: [
+    AddonModAssignSubmissionPluginComponent,
+    CoreFormatDatePipe,
+    CoreFormatTextDirective,
+    CoreNotSentComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    FormsModule,
+    IonAvatar,
+    IonButton,
+    IonCheckbox,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    TranslatePipe,
+  ],
+  templateUrl: './submission-tab.html',
+  styleUrl: './submission-tab.css',
+})
+export class AddonModAssignSubmissionTabComponent {
+  readonly view = input.required<AddonModAssignSubmissionView>();
+  readonly courseId = input.required<number>();
+  /** Something was changed here: read it again. */
+  readonly changed = output<void>();
+
+  protected readonly assign = computed(() => this.view().assign);
+  protected readonly userSubmission = computed(() => this.view().userSubmission);
+  private readonly status = computed(() => this.userSubmission()?.status ?? '');
+  protected readonly isSubmittedForGrading = computed(
+    () => this.status() === AddonModAssignProvider.SUBMISSION_STATUS_SUBMITTED,
+  );
+  protected readonly isNew = computed(() => ['', AddonModAssignProvider.SUBMISSION_STATUS_NEW].includes(this.status()));
+  protected readonly isReopened = computed(() => this.status() === AddonModAssignProvider.SUBMISSION_STATUS_REOPENED);
+  protected readonly timeRemaining = computed(() =>
+    describeTimeRemaining(this.assign(), this.view().lastAttempt, this.userSubmission()),
+  );
+  protected readonly fromDate = computed(() => {
+    const from = this.assign().allowsubmissionsfromdate;
+    return from > CoreTimeUtils.instance.timestamp() ? CoreTimeUtils.instance.userDate(from * 1000) : '';
+  });
+  protected readonly totalAttempts = computed(() =>
+    this.assign().maxattempts === AddonModAssignProvider.UNLIMITED_ATTEMPTS
+      ? Translate.instance.instant('core.unlimited')
+      : this.assign().maxattempts,
+  );
+
+  // What the user can do
+
+  protected readonly hasOffline = computed(() => !!this.view().pending);
+  protected readonly canEdit = computed(() => !this.view().isGrading && !!this.view().lastAttempt?.canedit);
+  protected readonly canSubmit = computed(
+    () => !this.view().isGrading && !this.hasOffline() && !!this.view().lastAttempt?.cansubmit,
+  );
+  /** The site asks for a statement that it doesn't tell: nobody can agree to it here. */
+  private readonly lacksStatement = computed(
+    () => !!this.assign().requiresubmissionstatement && !this.assign().submissionstatement,
+  );
+  protected readonly showErrorStatementEdit = computed(() => this.lacksStatement() && !this.assign().submissiondrafts);
+  protected readonly showErrorStatementSubmit = computed(
+    () => this.lacksStatement() && !!this.assign().submissiondrafts,
+  );
+  protected readonly submissionStatement = computed(() =>
+    this.assign().requiresubmissionstatement ? this.assign().submissionstatement : '',
+  );
+  protected readonly acceptsStatement = signal(false);
+
+  protected goToEdit(): void {
+    const { id: assignId, cmid: moduleId } = this.assign();
+    void CoreNavigator.instance.push('AddonModAssignEditPage', { moduleId, courseId: this.courseId(), assignId });
+  }
+
+  /** Begins the new attempt with what the last one held. */
+  protected copyPrevious(): Promise<void> {
+    return this.tellSite(async () => {
+      await AddonModAssign.instance.copyPreviousAttempt(this.assign().id);
+    });
+  }
+
+  protected async submitForGrading(acceptStatement: boolean): Promise<void> {
+    if (this.submissionStatement() && !acceptStatement) {
+      void CoreDomUtils.instance.showErrorModal('addon.mod_assign.acceptsubmissionstatement', true);
+      return;
+    }
+    await this.tellSite(async () => {
+      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_assign.confirmsubmission'));
+      await AddonModAssign.instance.submitForGrading(this.assign().id, acceptStatement);
+    });
+  }
+
+  /** The user has seen what is on the site, and wants the own version there. */
+  protected sendAnyway(): Promise<void> {
+    return this.tellSite(async () => {
+      const basedOn = versionOfSubmission(this.userSubmission());
+      await AddonModAssignSync.instance.sendAnyway(this.assign().id, this.view().pending!, basedOn);
+    });
+  }
+
+  protected discard(): Promise<void> {
+    return this.tellSite(async () => {
+      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_assign.confirmdiscard'));
+      await AddonModAssignOffline.instance.discard(this.view().pending!);
+    });
+  }
+
+  /** Whatever comes out of it: the screen shows what the site says afterwards. */
+  private async tellSite(work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+    }
+    this.changed.emit();
+  }
+}

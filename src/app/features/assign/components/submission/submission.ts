@@ -1,0 +1,203 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, OnInit, computed, inject, input, output, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreTabComponent } from '@/components/tabs/tab';
+import { CoreTabsComponent } from '@/components/tabs/tabs';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreUserLinkDirective } from '@/directives/user-link';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
+import { AddonModAssignProvider } from '../../services/assign';
+import { AddonModAssignHelper } from '../../services/assign-helper';
+import { AddonModAssignSync, AddonModAssignSyncProvider, versionOfGrade } from '../../services/assign-sync';
+import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
+import { AddonModAssignFeedbackDraft } from '../../services/feedback-draft';
+import { AddonModAssignSubmissionView, readSubmissionView } from '../../services/submission-view';
+import { AddonModAssignGradeTabComponent } from './grade-tab';
+import { AddonModAssignSubmissionTabComponent } from './submission-tab';
+
+/** The context under which it raises its synchronisations. */
+const CONTEXT = 'submission';
+
+/** What one person has handed in, and the grade for it; for those who grade with the form to do so. */
+@Component({
+  selector: 'addon-mod-assign-submission',
+  imports: [
+    AddonModAssignGradeTabComponent,
+    AddonModAssignSubmissionTabComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadingComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    IonAvatar,
+    IonBadge,
+    IonButton,
+    IonItem,
+    IonLabel,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  providers: [AddonModAssignFeedbackDraft],
+  templateUrl: './submission.html',
+  styleUrl: './submission.css',
+})
+export class AddonModAssignSubmissionComponent implements OnInit {
+  readonly courseId = input.required<number>();
+  readonly moduleId = input.required<number>();
+  /** Always the id of a person, also while names are hidden. Absent for the user's own submission. */
+  readonly submitId = input<number>();
+  /** Shown in place of a hidden name. */
+  readonly blindId = input<number>();
+  readonly showGrade = input(false);
+
+  /** Each time it was read. */
+  readonly viewChanged = output<AddonModAssignSubmissionView>();
+
+  protected readonly view = signal<AddonModAssignSubmissionView | undefined>(undefined);
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal('');
+  protected readonly selectedTab = computed(() => (this.showGrade() && this.hasGradeTab() ? 1 : 0));
+  protected readonly hasGradeTab = computed(() => !!this.view()?.feedback || !!this.view()?.isGrading);
+
+  protected readonly statusTranslated = computed(() =>
+    AddonModAssignHelper.instance.getStatusText(this.view()?.userSubmission?.status),
+  );
+  protected readonly statusColor = computed(() =>
+    AddonModAssignHelper.instance.getStatusColor(this.view()?.userSubmission?.status),
+  );
+  protected readonly gradingStatusTranslationId = computed(() =>
+    AddonModAssignHelper.instance.getGradingStatusKey(this.view()?.lastAttempt?.gradingstatus),
+  );
+  protected readonly gradingColor = computed(() =>
+    AddonModAssignHelper.instance.getGradingColor(this.view()?.lastAttempt?.gradingstatus),
+  );
+
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly draft = inject(AddonModAssignFeedbackDraft);
+  private readonly feedback = inject(AddonModAssignFeedbackDelegate);
+  private readonly destroyRef = inject(DestroyRef);
+  private loads = 0;
+
+  constructor() {
+    askBeforeLeaving({ hasChanges: () => this.hasChanges() });
+  }
+
+  ngOnInit(): void {
+    const observers = [
+      CoreEvents.on<{ assignmentId: number }>(
+        AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
+        ({ assignmentId }) => this.reloadFor(assignmentId),
+        this.siteId,
+      ),
+      CoreEvents.onMultiple<{ assignId: number; context?: string }>(
+        [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
+        ({ assignId, context }) => context !== CONTEXT && this.reloadFor(assignId),
+        this.siteId,
+      ),
+    ];
+    this.destroyRef.onDestroy(() => observers.forEach((observer) => observer.off()));
+    void this.load();
+  }
+
+  /** Reads everything again. What a teacher has begun to enter stays. */
+  async load(): Promise<void> {
+    const load = ++this.loads;
+    try {
+      const view = await readSubmissionView({
+        courseId: this.courseId(),
+        moduleId: this.moduleId(),
+        submitId: this.submitId(),
+      });
+      if (load !== this.loads || this.destroyRef.destroyed) {
+        return;
+      }
+      this.show(view);
+      this.failure.set('');
+    } catch (error) {
+      if (load !== this.loads || this.destroyRef.destroyed) {
+        return;
+      }
+      if (this.view()) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+      } else {
+        const message = CoreDomUtils.instance.getErrorMessage(error) || Translate.instance.instant('core.error');
+        this.failure.set(CoreTextUtils.instance.cleanTags(message, true));
+      }
+    }
+    this.loaded.set(true);
+  }
+
+  /** Saves the grade, on the site or for later. Fails with what the user should read. */
+  async submitGrade(): Promise<void> {
+    const view = this.view();
+    const grading = view?.grading;
+    if (!view || !grading?.canSave) {
+      return;
+    }
+    const { assign, lastAttempt, userSubmission, feedback } = view;
+    const userId = this.submitId()!;
+    const form = {
+      attemptnumber: String(userSubmission?.attemptnumber ?? -1),
+      workflowstate: assign.markingworkflow ? (lastAttempt?.gradingstatus ?? '') : '',
+      'assignfeedbackcomments_editor[text]': '',
+      'assignfeedbackcomments_editor[format]': '1',
+      ...this.feedback.getData(this.draft.edited()),
+      ...grading.form.read(userId),
+    };
+    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      const change = { userId, courseId: this.courseId(), form, basedOn: versionOfGrade(feedback) };
+      await AddonModAssignSync.instance.saveGrade(assign.id, change);
+    } catch (error) {
+      // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
+      await this.load();
+      throw error;
+    } finally {
+      await loading.dismiss();
+    }
+    grading.form.markSaved();
+    this.draft.data.set({});
+    CoreEvents.trigger(
+      AddonModAssignProvider.GRADED_EVENT,
+      { assignmentId: assign.id, userId: CoreSites.instance.getCurrentSiteUserId() },
+      this.siteId,
+    );
+    await this.load();
+  }
+
+  /** Whether the teacher has entered something that isn't saved. */
+  hasChanges(): boolean {
+    return !!this.view()?.grading?.form.hasChanges() || Object.keys(this.draft.data()).length > 0;
+  }
+
+  protected async submissionChanged(): Promise<void> {
+    await this.load();
+  }
+
+  private show(view: AddonModAssignSubmissionView): void {
+    const before = this.view()?.grading?.form;
+    if (view.grading && before?.hasChanges()) {
+      view.grading.form.takeOver(before);
+    }
+    this.view.set(view);
+    this.draft.plugins.set(view.grading?.editablePlugins ?? []);
+    this.viewChanged.emit(view);
+  }
+
+  private reloadFor(assignId: number): void {
+    if (assignId === this.view()?.assign.id) {
+      void this.load();
+    }
+  }
+}

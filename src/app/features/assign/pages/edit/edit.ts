@@ -1,0 +1,212 @@
+import { Component, ElementRef, OnInit, input, signal, viewChild, viewChildren } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreFileUploader } from '@/services/file-uploader';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { idParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
+import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
+import { AddonModAssignHelper } from '../../services/assign-helper';
+import { AddonModAssignOffline } from '../../services/assign-offline';
+import type {
+  AddonModAssignAssign,
+  AddonModAssignPlugin,
+  AddonModAssignSubmission,
+} from '../../services/assign-records';
+import { AddonModAssignSync, versionOfSubmission } from '../../services/assign-sync';
+import { filesOf } from '../../services/plugin-records';
+import type { AddonModAssignPluginInput } from '../../services/submission-delegate';
+
+/** Where a student writes what is handed in. */
+@Component({
+  selector: 'page-addon-mod-assign-edit',
+  imports: [
+    AddonModAssignSubmissionPluginComponent,
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    FormsModule,
+    IonButton,
+    IonCheckbox,
+    IonContent,
+    IonItem,
+    TranslatePipe,
+  ],
+  templateUrl: './edit.html',
+})
+export class AddonModAssignEditPage implements OnInit {
+  readonly moduleId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+
+  protected readonly title: string = Translate.instance.instant('addon.mod_assign.editsubmission');
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal('');
+  protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
+  protected readonly userSubmission = signal<AddonModAssignSubmission | undefined>(undefined);
+  /** What is edited: the submission, or what waits on the device. */
+  protected readonly plugins = signal<readonly AddonModAssignPlugin[]>([]);
+  protected readonly submissionStatement = signal('');
+  protected readonly submissionStatementAccepted = signal(false);
+
+  private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
+  private readonly editors = viewChildren(AddonModAssignSubmissionPluginComponent);
+  private readonly syncBlock = new CoreSyncPageBlock();
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** The submission on the site that the user has seen. */
+  private basedOn = 0;
+  /** Nothing is asked any more: everything is stored. */
+  private forceLeave = false;
+
+  constructor() {
+    askBeforeLeaving({
+      hasChanges: () => !this.forceLeave && this.hasDataChanged(),
+      discard: () => {
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+        void CoreFileUploader.instance.clearTmpFiles(this.getInputData().files ?? []);
+      },
+    });
+  }
+
+  ngOnInit(): void {
+    void this.fetchAssignment();
+  }
+
+  protected async fetchAssignment(): Promise<void> {
+    this.loaded.set(false);
+    try {
+      const assign = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId());
+      await this.syncBlock.take(AddonModAssignProvider.COMPONENT, assign.id);
+
+      const { lastattempt } = await AddonModAssign.instance.getSubmissionStatus(assign.id, {
+        cmId: assign.cmid,
+        filter: false,
+        readingStrategy: ReadingStrategy.PreferNetwork,
+      });
+      const helper = AddonModAssignHelper.instance;
+      const submission = helper.getSubmission(assign, lastattempt);
+      const plugins = helper.getSubmissionPlugins(assign, submission);
+      const pending = await AddonModAssignOffline.instance.getSubmission(assign.id);
+      // Until the user was told of a change on the site, the own text stands on what was there before.
+      this.basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfSubmission(submission);
+      this.userSubmission.set(submission);
+      this.plugins.set(pending ? await helper.applyPending(plugins, pending) : plugins);
+      // Where drafts exist, the statement comes with the step after this one.
+      const isFinal = !!assign.requiresubmissionstatement && !assign.submissiondrafts;
+      this.submissionStatement.set(isFinal ? (assign.submissionstatement ?? '') : '');
+      this.assign.set(assign);
+    } catch (error) {
+      const message = CoreDomUtils.instance.getErrorMessage(error) || Translate.instance.instant('core.error');
+      this.failure.set(CoreTextUtils.instance.cleanTags(message, true));
+    }
+    this.loaded.set(true);
+  }
+
+  protected async save(): Promise<void> {
+    const assign = this.assign();
+    if (!assign) {
+      return;
+    }
+    try {
+      const input = this.getInputData();
+      if (!this.needsSaving(assign, input)) {
+        await this.leaveWithoutCheck();
+        return;
+      }
+      this.check(input);
+      const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+      try {
+        await this.syncBlock.hold(this.send(assign, input));
+      } finally {
+        await loading.dismiss();
+      }
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+    }
+  }
+
+  /** What the user has entered, of all plugins. */
+  protected getInputData(): AddonModAssignPluginInput {
+    const inputs = this.editors().map((editor) => editor.getInput());
+    const withFiles = inputs.find(({ files }) => files);
+    return {
+      plugindata: Object.assign({}, ...inputs.map(({ plugindata }) => plugindata)),
+      files: withFiles?.files,
+      filesPart: withFiles?.filesPart,
+      problem: inputs.find(({ problem }) => problem)?.problem,
+    };
+  }
+
+  protected hasDataChanged(): boolean {
+    const assign = this.assign();
+    return !!assign && this.differs(assign, this.getInputData());
+  }
+
+  private differs(assign: AddonModAssignAssign, input: AddonModAssignPluginInput): boolean {
+    const shown = { ...this.userSubmission(), plugins: [...this.plugins()] } as AddonModAssignSubmission;
+    return AddonModAssignHelper.instance.hasSubmissionDataChanged(assign, shown, input);
+  }
+
+  /** A copy of the last attempt isn't handed in before it is saved, even when nothing in it was changed. */
+  private needsSaving(assign: AddonModAssignAssign, input: AddonModAssignPluginInput): boolean {
+    const status = this.userSubmission()?.status;
+    const isHandedIn =
+      status === AddonModAssignProvider.SUBMISSION_STATUS_SUBMITTED ||
+      (status === AddonModAssignProvider.SUBMISSION_STATUS_DRAFT && !!assign.submissiondrafts);
+    return !isHandedIn || this.differs(assign, input);
+  }
+
+  /** What would be refused, or can't be true yet. */
+  private check(input: AddonModAssignPluginInput): void {
+    if (AddonModAssignHelper.instance.isInputEmpty(this.plugins(), input)) {
+      throw translatedError('addon.mod_assign.submissionempty');
+    }
+    if (input.problem) {
+      throw new CoreError(input.problem);
+    }
+    if (this.submissionStatement() && !this.submissionStatementAccepted()) {
+      throw translatedError('addon.mod_assign.acceptsubmissionstatement');
+    }
+  }
+
+  private async send(assign: AddonModAssignAssign, input: AddonModAssignPluginInput): Promise<void> {
+    const { plugindata = {}, files, filesPart } = input;
+    const before = this.plugins().flatMap(filesOf);
+    const hasOtherFiles = !!files && CoreFileUploader.instance.areFileListDifferent(files, before);
+    this.syncBlock.release();
+    const waiting = await AddonModAssignSync.instance.saveSubmission(
+      assign.id,
+      AddonModAssignHelper.instance.getSubmissionPlugins(assign, this.userSubmission()),
+      { plugindata, filesPart, basedOn: this.basedOn },
+      hasOtherFiles ? files : undefined,
+    );
+    this.forceLeave = true;
+    CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
+    CoreEvents.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, { assignmentId: assign.id }, this.siteId);
+    if (waiting?.refusal !== undefined) {
+      // It is on the device, and the page below offers what can be done about it.
+      void CoreDomUtils.instance.showErrorModal(waiting.refusal);
+    }
+    await this.leaveWithoutCheck();
+  }
+
+  private async leaveWithoutCheck(): Promise<void> {
+    this.forceLeave = true;
+    await CoreNavigator.instance.back();
+  }
+}

@@ -1,0 +1,89 @@
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreGradesHelper } from '@/features/grades';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
+import { idParam, numberParam, switchParam } from '@/singletons/params';
+import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
+import { AddonModAssign } from '../../services/assign';
+import type { AddonModAssignSubmissionView } from '../../services/submission-view';
+
+/** One person's submission, for those who grade it. */
+@Component({
+  selector: 'page-addon-mod-assign-submission-review',
+  imports: [
+    AddonModAssignSubmissionComponent,
+    CorePageHeaderComponent,
+    IonButton,
+    IonContent,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  template: `
+    <ion-header [pageTitle]="title()" contextLevel="module" [contextInstanceId]="moduleId()" [courseId]="courseId()">
+      @if (canSaveGrades()) {
+        <ion-button [attr.aria-label]="'core.done' | translate" (click)="submitGrade()">
+          {{ 'core.done' | translate }}
+        </ion-button>
+      }
+    </ion-header>
+    <ion-content>
+      <ion-refresher slot="fixed" [disabled]="!view()" (ionRefresh)="refreshSubmission($event)">
+        <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
+      </ion-refresher>
+      <addon-mod-assign-submission
+        [courseId]="courseId()"
+        [moduleId]="moduleId()"
+        [submitId]="submitId()"
+        [blindId]="blindId()"
+        [showGrade]="!!showGrade()"
+        (viewChanged)="view.set($event)"
+      />
+    </ion-content>
+  `,
+})
+export class AddonModAssignSubmissionReviewPage {
+  readonly moduleId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  /** Always the id of a person. */
+  readonly submitId = input.required({ transform: idParam });
+  readonly blindId = input(undefined, { transform: numberParam });
+  readonly showGrade = input(undefined, { transform: switchParam });
+
+  protected readonly view = signal<AddonModAssignSubmissionView | undefined>(undefined);
+  protected readonly title = computed(() => this.view()?.assign.name ?? '');
+  protected readonly canSaveGrades = computed(() => !!this.view()?.grading?.canSave);
+
+  private readonly submissionComponent = viewChild(AddonModAssignSubmissionComponent);
+  private readonly panes = inject(CoreSplitViewComponent, { optional: true });
+
+  protected async submitGrade(): Promise<void> {
+    try {
+      await this.submissionComponent()?.submitGrade();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+      return;
+    }
+    if (!this.panes?.isOn()) {
+      await CoreNavigator.instance.back();
+    }
+  }
+
+  protected async refreshSubmission(event: Event): Promise<void> {
+    const assign = this.view()?.assign;
+    await Promise.allSettled([
+      AddonModAssign.instance.invalidateAssignmentData(this.courseId()),
+      CoreGradesHelper.instance.invalidateActivitySettings(this.moduleId()),
+      CoreGradesHelper.instance.invalidateActivityGrades(this.courseId(), this.submitId()),
+      ...(assign ? [AddonModAssign.instance.invalidateAnswers(assign.id)] : []),
+    ]);
+    await this.submissionComponent()?.load();
+    void (event.target as HTMLIonRefresherElement).complete();
+  }
+}

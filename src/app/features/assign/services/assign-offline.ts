@@ -1,0 +1,98 @@
+import { Injectable } from '@angular/core';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
+import { makeSingleton } from '@/singletons/singleton';
+
+/** What a student wrote. */
+export interface AddonModAssignSubmissionChange {
+  kind: 'submission';
+  /** What the site's function takes, by plugins, except for files. */
+  plugindata: Record<string, unknown>;
+  /** The part that takes the files of the change. */
+  filesPart?: string;
+  /** The submission on the site that the student changed: its time, 0 when there was none. */
+  basedOn: number;
+  /** Marks of what was sent before without an answer: the site may show it as somebody's change. */
+  sentBefore?: string[];
+}
+
+/** What a teacher decided. */
+export interface AddonModAssignGradeChange {
+  kind: 'grade';
+  userId: number;
+  courseId: number;
+  /** The fields of the site's form. */
+  form: Record<string, string>;
+  /** The time of the grade that the teacher saw, 0 when there was none. */
+  basedOn: number;
+  sentBefore?: string[];
+}
+
+export type AddonModAssignChange = AddonModAssignSubmissionChange | AddonModAssignGradeChange;
+
+export type AddonModAssignPending<Change extends AddonModAssignChange> = CoreOutboxEntry<AddonModAssignChange> & {
+  data: Change;
+};
+
+export const ASSIGN_OUTBOX = new CoreOutbox<AddonModAssignChange>('AddonModAssign');
+
+const SUBMISSION = 'submission';
+const gradeKey = (userId: number): string => `grade#${userId}`;
+
+/** The submissions and grades that a site doesn't have yet. */
+@Injectable({ providedIn: 'root' })
+export class AddonModAssignOfflineProvider {
+  /** Whether something of an assignment waits, also what the site refused. */
+  hasOfflineData(assignId: number, siteId?: string): Promise<boolean> {
+    return ASSIGN_OUTBOX.has(assignId, siteId);
+  }
+
+  getSubmission(
+    assignId: number,
+    siteId?: string,
+  ): Promise<AddonModAssignPending<AddonModAssignSubmissionChange> | undefined> {
+    return this.find(assignId, SUBMISSION, siteId);
+  }
+
+  getGrade(
+    assignId: number,
+    userId: number,
+    siteId?: string,
+  ): Promise<AddonModAssignPending<AddonModAssignGradeChange> | undefined> {
+    return this.find(assignId, gradeKey(userId), siteId);
+  }
+
+  /** The people whose grades wait. */
+  async getGradedUsers(assignId: number, siteId?: string): Promise<Set<number>> {
+    const changes = await ASSIGN_OUTBOX.list(assignId, siteId);
+    return new Set(changes.flatMap(({ data }) => (data.kind === 'grade' ? data.userId : [])));
+  }
+
+  /** The change as the outbox takes it. */
+  toChange(
+    assignId: number,
+    data: AddonModAssignChange,
+    files?: CoreFileUploaderFile[],
+  ): CoreOutboxChange<AddonModAssignChange> {
+    return { item: assignId, key: data.kind === 'grade' ? gradeKey(data.userId) : SUBMISSION, data, files };
+  }
+
+  getFiles(pending: CoreOutboxEntry<AddonModAssignChange>, siteId?: string): Promise<CoreFileUploaderFile[]> {
+    return ASSIGN_OUTBOX.getFiles(pending, siteId);
+  }
+
+  /** The user takes it back. */
+  discard(pending: CoreOutboxEntry<AddonModAssignChange>, siteId?: string): Promise<void> {
+    return ASSIGN_OUTBOX.remove(pending, siteId);
+  }
+
+  private async find<Change extends AddonModAssignChange>(
+    assignId: number,
+    key: string,
+    siteId?: string,
+  ): Promise<AddonModAssignPending<Change> | undefined> {
+    return (await ASSIGN_OUTBOX.get(assignId, key, siteId)) as AddonModAssignPending<Change> | undefined;
+  }
+}
+
+export class AddonModAssignOffline extends makeSingleton(AddonModAssignOfflineProvider) {}

@@ -1,0 +1,197 @@
+import { Injectable } from '@angular/core';
+import { CoreGradesHelper } from '@/features/grades';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModAssign, AddonModAssignProvider } from './assign';
+import { AddonModAssignHelper } from './assign-helper';
+import {
+  ASSIGN_OUTBOX,
+  AddonModAssignChange,
+  AddonModAssignGradeChange,
+  AddonModAssignOffline,
+  AddonModAssignPending,
+  AddonModAssignSubmissionChange,
+} from './assign-offline';
+import type {
+  AddonModAssignFeedback,
+  AddonModAssignPlugin,
+  AddonModAssignSubmission,
+  AddonModAssignSubmissionStatus,
+} from './assign-records';
+import { textOf } from './plugin-records';
+
+export interface AddonModAssignSyncResult extends CoreSyncResult {
+  /** The people whose grades the site didn't take. */
+  gradesBlocked: number[];
+}
+
+type Entry = CoreOutboxEntry<AddonModAssignChange>;
+
+/** Sends submissions and grades, each once, and only over what the user has seen. */
+@Injectable({ providedIn: 'root' })
+export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignChange> {
+  static readonly AUTO_SYNCED = 'addon_mod_assign_auto_synced';
+  /** Raised by the screen that synchronised, which names itself in `context`. */
+  static readonly MANUAL_SYNCED = 'addon_mod_assign_manual_synced';
+
+  constructor() {
+    super(ASSIGN_OUTBOX, AddonModAssignProvider.COMPONENT, AddonModAssignSyncProvider.AUTO_SYNCED);
+  }
+
+  syncAssign(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult> {
+    return this.sync(assignId, siteId) as Promise<AddonModAssignSyncResult>;
+  }
+
+  /**
+   * Stores what the user has handed in, and sends it at once where that is possible. Gives what still waits; nothing
+   * when the site has it.
+   *
+   * @param plugins The parts of the submission on the site.
+   */
+  async saveSubmission(
+    assignId: number,
+    plugins: readonly AddonModAssignPlugin[],
+    data: Omit<AddonModAssignSubmissionChange, 'kind' | 'sentBefore'>,
+    files?: CoreFileUploaderFile[],
+  ): Promise<Entry | undefined> {
+    const former = await AddonModAssignOffline.instance.getSubmission(assignId);
+    const sentBefore = [...(former?.data.sentBefore ?? [])];
+    if (former?.maybeSent) {
+      sentBefore.push(await markOfPending(plugins, former));
+    }
+    const change: AddonModAssignSubmissionChange = { ...data, kind: 'submission', sentBefore };
+    return this.store(AddonModAssignOffline.instance.toChange(assignId, change, files));
+  }
+
+  /**
+   * Stores a grade, and sends it at once where that is possible. Gives whether the site has it now. Fails when the site
+   * refuses: the teacher is still there to decide.
+   */
+  async saveGrade(assignId: number, data: Omit<AddonModAssignGradeChange, 'kind' | 'sentBefore'>): Promise<boolean> {
+    const former = await AddonModAssignOffline.instance.getGrade(assignId, data.userId);
+    const sentBefore = [
+      ...(former?.data.sentBefore ?? []),
+      ...(former?.maybeSent ? [markOfForm(former.data.form)] : []),
+    ];
+    return this.save(AddonModAssignOffline.instance.toChange(assignId, { ...data, kind: 'grade', sentBefore }));
+  }
+
+  /** The user has seen what the site has now, and wants the own version in its place. */
+  async sendAnyway(assignId: number, pending: Entry, basedOn: number): Promise<Entry | undefined> {
+    return this.store(AddonModAssignOffline.instance.toChange(assignId, { ...pending.data, basedOn, sentBefore: [] }));
+  }
+
+  private async store(change: CoreOutboxChange<AddonModAssignChange>): Promise<Entry | undefined> {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    await this.outbox.put(change, siteId);
+    return this.sendNow(change, siteId);
+  }
+
+  protected getEventData(item: string): object {
+    return { assignId: Number(item) };
+  }
+
+  protected override async synchronise(item: string, siteId: string): Promise<AddonModAssignSyncResult> {
+    const result = await super.synchronise(item, siteId);
+    const refused = (await this.outbox.list(item, siteId)).filter(({ refusal }) => refusal !== undefined);
+    return { ...result, gradesBlocked: refused.flatMap(({ data }) => (data.kind === 'grade' ? data.userId : [])) };
+  }
+
+  protected override invalidate(item: string, siteId: string): Promise<void> {
+    return AddonModAssign.instance.invalidateAnswers(Number(item), siteId);
+  }
+
+  protected async send(entry: Entry, siteId: string): Promise<void> {
+    const assignId = Number(entry.item);
+    const { data } = entry;
+    const site = await this.readSite(entry, siteId);
+    if (versionOnSite(data, site) !== data.basedOn && !data.sentBefore?.includes(await markOnSite(data, site))) {
+      const key = data.kind === 'grade' ? 'gradechangedonsite' : 'submissionchangedonsite';
+      throw new CoreUnsendableError(Translate.instance.instant(`addon.mod_assign.${key}`));
+    }
+
+    if (data.kind === 'grade') {
+      await AddonModAssign.instance.submitGradingForm(assignId, data.userId, data.form, siteId);
+      await ignoreErrors(CoreGradesHelper.instance.invalidateActivityGrades(data.courseId, data.userId, siteId));
+      return;
+    }
+    const draftId = await this.outbox.uploadFiles(entry, siteId);
+    const files = draftId !== undefined && data.filesPart ? { [data.filesPart]: draftId } : {};
+    await AddonModAssign.instance.saveSubmission(assignId, { ...data.plugindata, ...files }, siteId);
+  }
+
+  protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
+    const { data } = entry;
+    const site = await this.readSite(entry, siteId);
+    if (versionOnSite(data, site) === data.basedOn) {
+      return false;
+    }
+    const mark =
+      data.kind === 'grade'
+        ? markOfForm(data.form)
+        : await markOfPending(submissionOf(site)?.plugins ?? [], { ...entry, data }, siteId);
+    return mark === (await markOnSite(data, site));
+  }
+
+  /** As the site has it at this moment. */
+  private readSite({ item, data }: Entry, siteId: string): Promise<AddonModAssignSubmissionStatus> {
+    return AddonModAssign.instance.getSubmissionStatus(Number(item), {
+      userId: data.kind === 'grade' ? data.userId : 0,
+      filter: false,
+      readingStrategy: ReadingStrategy.OnlyNetwork,
+      siteId,
+    });
+  }
+}
+
+export class AddonModAssignSync extends makeSingleton(AddonModAssignSyncProvider) {}
+
+/** Tells the states of a submission apart. A record that the site made by itself is none. */
+export function versionOfSubmission(submission: AddonModAssignSubmission | undefined): number {
+  return submission && submission.status !== AddonModAssignProvider.SUBMISSION_STATUS_NEW ? submission.timemodified : 0;
+}
+
+export function versionOfGrade(feedback: AddonModAssignFeedback | undefined): number {
+  return feedback?.grade?.timemodified ?? 0;
+}
+
+function submissionOf({ lastattempt }: AddonModAssignSubmissionStatus): AddonModAssignSubmission | undefined {
+  return lastattempt?.teamsubmission ?? lastattempt?.submission;
+}
+
+function versionOnSite({ kind }: AddonModAssignChange, site: AddonModAssignSubmissionStatus): number {
+  return kind === 'grade' ? versionOfGrade(site.feedback) : versionOfSubmission(submissionOf(site));
+}
+
+async function markOnSite({ kind }: AddonModAssignChange, site: AddonModAssignSubmissionStatus): Promise<string> {
+  if (kind === 'submission') {
+    return AddonModAssignHelper.instance.getMark(submissionOf(site)?.plugins ?? []);
+  }
+  const comment = site.feedback?.plugins?.find(({ type }) => type === 'comments');
+  return markOfGrade(site.feedback?.grade?.grade ?? '', comment ? textOf(comment) : '');
+}
+
+async function markOfPending(
+  plugins: readonly AddonModAssignPlugin[],
+  pending: AddonModAssignPending<AddonModAssignSubmissionChange>,
+  siteId = CoreSites.instance.getCurrentSiteId(),
+): Promise<string> {
+  const helper = AddonModAssignHelper.instance;
+  return helper.getMark(await helper.applyPending(plugins, pending, siteId));
+}
+
+function markOfForm(form: Record<string, string>): string {
+  return markOfGrade(form['grade'], form['assignfeedbackcomments_editor[text]']);
+}
+
+function markOfGrade(grade: string, comment = ''): string {
+  const words = CoreTextUtils.instance.cleanTags(comment, true).replace(/\s+/g, ' ').trim();
+  return JSON.stringify([grade === '' ? -1 : Number(grade), words]);
+}

@@ -1,0 +1,69 @@
+import { Injectable, Type } from '@angular/core';
+import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { submissionHandlers } from '../handlers/plugins';
+import type { AddonModAssignPlugin } from './assign-records';
+
+/** What the user has entered for one plugin. */
+export interface AddonModAssignPluginInput {
+  /** Its parts of what the site's function takes. They must survive as JSON. */
+  plugindata?: Record<string, unknown>;
+  /** Files, and the part that takes the number of their draft area. Only one plugin of an assignment can have some. */
+  files?: CoreFileUploaderFile[];
+  filesPart?: string;
+  /** Why it can't be handed in like this. */
+  problem?: string;
+}
+
+/** What a component offers that edits a plugin. */
+export interface AddonModAssignSubmissionEditor {
+  /** What is entered now. */
+  getInput(): AddonModAssignPluginInput;
+}
+
+/** Shows and edits one kind of submission. */
+export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
+  /** The plugin's type: "onlinetext", "file" ... */
+  type: string;
+  /** The key of the plugin's name, for submissions that the site has no record of yet. */
+  title?: string;
+  /** The component that shows the plugin, or edits it; without one its text and files are shown. */
+  getComponent?(plugin: AddonModAssignPlugin, edit: boolean): Promise<Type<unknown> | undefined>;
+  /** Whether it can be edited here. Otherwise a submission with it can't be. */
+  canEdit: boolean;
+  /** The plugin as it is with this input; missing where there is nothing to enter. */
+  applyInput?(plugin: AddonModAssignPlugin, input: AddonModAssignPluginInput): AddonModAssignPlugin;
+}
+
+/** The registry of the kinds of submissions. */
+@Injectable({ providedIn: 'root' })
+export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssignSubmissionHandler> {
+  protected override readonly featurePrefix = 'AddonModAssignSubmissionDelegate_';
+  protected override readonly handlerNameProperty = 'type';
+
+  constructor() {
+    super('AddonModAssignSubmissionDelegate');
+    submissionHandlers.forEach((handler) => this.registerHandler(handler));
+  }
+
+  /** The component for a plugin; nothing when the app can't show or edit it in its own way. */
+  async getComponent(plugin: AddonModAssignPlugin, edit: boolean): Promise<Type<unknown> | undefined> {
+    await this.handlersInitPromise;
+    return this.getHandler(plugin.type, true)?.getComponent?.(plugin, edit);
+  }
+
+  async isSupported(type: string): Promise<boolean> {
+    await this.handlersInitPromise;
+    return this.hasHandler(type, true);
+  }
+
+  async canEdit(type: string): Promise<boolean> {
+    await this.handlersInitPromise;
+    return !!this.getHandler(type, true)?.canEdit;
+  }
+
+  /** Plugins as they are with what the user has entered. */
+  applyInput(plugins: readonly AddonModAssignPlugin[], input: AddonModAssignPluginInput): AddonModAssignPlugin[] {
+    return plugins.map((plugin) => this.getHandler(plugin.type)?.applyInput?.(plugin, input) ?? plugin);
+  }
+}
