@@ -1,3 +1,4 @@
+import { escapeHtml } from '../escape.ts';
 import type { Reply } from '../http.ts';
 
 const STYLE = `
@@ -8,9 +9,7 @@ input, select { display: block; font: inherit; width: 100%; padding: .5rem; box-
 button { font: inherit; background: #0a5c55; color: #fff; border: 0; border-radius: .4rem; padding: .7rem 1.3rem }
 .problem { color: #a3281c }`;
 
-export function escapeHtml(text: string): string {
-  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
-}
+export { escapeHtml };
 
 /** A web page; `body` is HTML. */
 export function page(title: string, body: string): Reply {

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../pages/page.ts';
+import { escapeHtml } from '../escape.ts';
 import type { QuestionPicture } from './plan.ts';
 
 /** The answers to one question: by the part of a field's name that follows "q7:3_". */

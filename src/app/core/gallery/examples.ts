@@ -27,5 +27,6 @@ export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = 
   people: () => import('./examples/people').then((m) => m.PeopleExample),
   conversation: () => import('./examples/conversation').then((m) => m.ConversationExample),
   'ratings-tags': () => import('./examples/ratings-tags').then((m) => m.RatingsTagsExample),
+  questions: () => import('./examples/questions').then((m) => m.QuestionsExample),
   'activity-parts': () => import('./examples/activity-parts').then((m) => m.ActivityPartsExample),
 };

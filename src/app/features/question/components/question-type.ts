@@ -23,24 +23,20 @@ export abstract class CoreQuestionTypeComponent<Fields extends object>
     }
     Object.assign(question, fields);
     this.fields.set(fields);
-    if (!this.hasFieldsInText(fields)) {
-      afterNextRender(() => this.host.ready(), { injector: this.injector });
-    }
+    this.fieldsRead(fields);
   }
 
   /** What to show; nothing when the HTML lacks something that the type needs. */
   protected abstract read(content: HTMLElement): Fields | undefined;
 
-  /** Whether fields of the answer stand in a text of the site. It is on screen only when `textRendered` was called. */
-  protected hasFieldsInText(_fields: Fields): boolean {
-    return false;
+  /** Sees to it that the question becomes ready when all its fields are in the form. */
+  protected fieldsRead(_fields: Fields): void {
+    afterNextRender(() => this.host.ready(), { injector: this.injector });
   }
 
-  protected textRendered(text: HTMLElement): void {
-    const fields = this.fields();
-    if (fields && this.hasFieldsInText(fields)) {
-      prepareFields(text);
-      this.host.ready();
-    }
+  /** For fields that stand in a text of the site: they are in the form once the text is on screen. */
+  protected fieldsRendered(text: HTMLElement): void {
+    prepareFields(text);
+    this.host.ready();
   }
 }

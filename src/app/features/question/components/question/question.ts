@@ -3,6 +3,7 @@ import {
   ElementRef,
   OnInit,
   Type,
+  ViewEncapsulation,
   computed,
   effect,
   inject,
@@ -32,6 +33,8 @@ import { CoreQuestionTextComponent } from '../text/text';
   imports: [CoreDynamicComponent, CoreQuestionTextComponent, IonButton, TranslatePipe],
   templateUrl: './question.html',
   styleUrl: './question.css',
+  // Its types share the styles, and much of what they show is HTML of the site.
+  encapsulation: ViewEncapsulation.None,
   providers: [CoreQuestionHost],
 })
 export class CoreQuestionComponent implements OnInit {

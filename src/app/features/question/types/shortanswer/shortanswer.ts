@@ -33,7 +33,15 @@ export class AddonQtypeShortanswerComponent extends CoreQuestionTypeComponent<Sh
     return input && text !== undefined ? { text, input } : undefined;
   }
 
-  protected override hasFieldsInText({ input }: ShortAnswerFields): boolean {
-    return input.isInline;
+  protected override fieldsRead(fields: ShortAnswerFields): void {
+    if (!fields.input.isInline) {
+      super.fieldsRead(fields);
+    }
+  }
+
+  protected textRendered(text: HTMLElement): void {
+    if (this.fields()?.input.isInline) {
+      this.fieldsRendered(text);
+    }
   }
 }

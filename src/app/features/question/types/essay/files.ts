@@ -1,0 +1,40 @@
+import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
+import { CoreQuestionOffline } from '../../services/question-offline';
+import type { CoreQuestionSending } from '../../services/question-delegate';
+import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionRecord } from '../../services/records';
+
+/** An essay that is on screen. */
+export interface EssayRecord extends CoreQuestionRecord {
+  attachmentsDraftIdInput?: CoreQuestionField;
+}
+
+/** The attached files that the site has. */
+export function siteFilesOf({ responsefileareas = [] }: CoreQuestionRecord): CoreFileUploaderFile[] {
+  return responsefileareas.find(({ area }) => area === 'attachments')?.files ?? [];
+}
+
+/** Brings the files of an answer to where the answer is going. */
+export async function prepareEssay(
+  question: EssayRecord,
+  answers: CoreQuestionAnswers,
+  { offline, component, componentId }: CoreQuestionSending,
+): Promise<void> {
+  const { attachments: files, attachmentsDraftIdInput: field } = question;
+  if (!files || !field || !Object.hasOwn(answers, field.name)) {
+    return;
+  }
+  const original = siteFilesOf(question);
+  if (!offline) {
+    // Also when nothing changed: a file may have been added, sent and taken away again.
+    const options = { component, componentId };
+    const draftId = await CoreFileUploader.instance.updateDraft(Number(field.value), files, original, options);
+    answers[field.name] = String(draftId);
+  } else if (files.length || original.length) {
+    await CoreQuestionOffline.instance.keepFiles(field.name, files);
+  }
+}
+
+/** Those that wait for the network are no temporary files any more. */
+export async function clearEssay({ attachments }: EssayRecord): Promise<void> {
+  await CoreFileUploader.instance.clearTmpFiles(attachments ?? []);
+}
