@@ -1,7 +1,7 @@
 import { gapsOf, gradeGaps, inGroup } from './chosen.ts';
 import { range, share } from './kind.ts';
 import type { Kind } from './kind.ts';
-import { question, tag } from './page.ts';
+import { markOf, question, tag } from './page.ts';
 import type { Showing } from './page.ts';
 import type { PlanOf, Zone } from './plan.ts';
 
@@ -13,15 +13,19 @@ const script = (type: string, showing: Showing, data: unknown) => {
   return `<script>require(['qtype_${type}/question'], function(amd) {amd.init(${args});});</script>`;
 };
 
-function placeInput(showing: Showing, place: number, group: number): string {
+function placeInput(showing: Showing, place: number, group: number, isRight: boolean): string {
   const field = `p${place}`;
   return tag('input', {
     type: 'hidden',
     name: showing.name(field),
     id: showing.name(field).replace(':', '_'),
-    class: `placeinput place${place} group${group}`,
+    class: `placeinput place${place} group${group} ${markOf(showing, Number(isRight))}`.trim(),
     value: showing.response[field] ?? '',
   });
+}
+
+function isRight<Item extends { readonly group: number }>(items: readonly Item[], right: Item, choice = ''): boolean {
+  return inGroup(items, right.group)[Number(choice) - 1] === right;
 }
 
 export const ddwtos: Kind<PlanOf<'ddwtos'>> = {
@@ -41,7 +45,14 @@ export const ddwtos: Kind<PlanOf<'ddwtos'>> = {
       return `<div class="draggrouphomes${group}">${items.join(' ')}</div>`;
     });
     const container = `<div class="answercontainer${showing.closed ? ' readonly' : ''}">${homes.join('')}</div>`;
-    const inputs = gapsOf(plan).map((item, index) => placeInput(showing, index + 1, plan.items[item].group));
+    const inputs = gapsOf(plan).map((item, index) =>
+      placeInput(
+        showing,
+        index + 1,
+        plan.items[item].group,
+        isRight(plan.items, plan.items[item], showing.response[`p${index + 1}`]),
+      ),
+    );
     return question(text) + container + inputs.join('');
   },
   isComplete: (plan, response) => gapsOf(plan).every((_, index) => !!response[`p${index + 1}`]),
@@ -67,7 +78,14 @@ export const ddimageortext: Kind<Pictures> = {
       return `<div class="dragitemgroup${group}">${items.join(' ')}</div>`;
     });
     const groupOf = (item: number) => plan.items[item - 1].group;
-    const inputs = plan.places.map(({ item }, index) => placeInput(showing, index + 1, groupOf(item)));
+    const inputs = plan.places.map(({ item }, index) =>
+      placeInput(
+        showing,
+        index + 1,
+        groupOf(item),
+        isRight(plan.items, plan.items[item - 1], showing.response[`p${index + 1}`]),
+      ),
+    );
     const area = `${background(showing, plan)}<div class="draghomes">${homes.join('')}</div>${inputs.join('')}`;
     const places = Object.fromEntries(
       plan.places.map(({ x, y, item }, index) => [index + 1, { xy: [x, y], group: groupOf(item), text: '' }]),
@@ -77,12 +95,7 @@ export const ddimageortext: Kind<Pictures> = {
   },
   isComplete: ({ places }, response) => places.every((_, index) => !!response[`p${index + 1}`]),
   grade: ({ places, items }, response) =>
-    share(
-      places.map(({ item }, index) => {
-        const right = items[item - 1];
-        return Number(inGroup(items, right.group)[Number(response[`p${index + 1}`]) - 1] === right);
-      }),
-    ),
+    share(places.map(({ item }, index) => Number(isRight(items, items[item - 1], response[`p${index + 1}`])))),
 };
 
 type Markers = PlanOf<'ddmarker'>;

@@ -1,0 +1,126 @@
+/** What happens to an element that is dragged. */
+export interface DragActions {
+  /** Nothing is dragged when it gives false. */
+  canDrag(): boolean;
+  /** Where it was let go: the point under the pointer, and how far the element had moved. */
+  drop(point: { x: number; y: number }, moved: { x: number; y: number }): void;
+}
+
+/** In pixels: less is a tap. */
+const TAP_TOLERANCE = 6;
+
+/** So near to the edge of the page, the page moves too. */
+const EDGE = 64;
+const SCROLL_STEP = 10;
+
+/**
+ * Lets a finger, a mouse or a pen drag an element: a picture of it moves along, the element stays. A press without
+ * movement remains a click.
+ */
+export function makeDraggable(element: HTMLElement, actions: DragActions): void {
+  // Otherwise a finger would scroll the page.
+  element.style.touchAction = 'none';
+  element.draggable = false;
+  element.addEventListener('pointerdown', (event) => {
+    if (event.isPrimary && event.button === 0 && actions.canDrag()) {
+      follow(element, event, actions);
+    }
+  });
+}
+
+function follow(element: HTMLElement, start: PointerEvent, { drop }: DragActions): void {
+  let ghost: HTMLElement | undefined;
+  let scroller: ReturnType<typeof scrollAtEdges> | undefined;
+  const gesture = new AbortController();
+  const { signal } = gesture;
+  const movement = (event: PointerEvent) => ({ x: event.clientX - start.clientX, y: event.clientY - start.clientY });
+  const end = (): void => {
+    gesture.abort();
+    ghost?.remove();
+    scroller?.stop();
+  };
+
+  const move = (event: PointerEvent): void => {
+    if (event.pointerId !== start.pointerId) {
+      return;
+    }
+    const { x, y } = movement(event);
+    if (!ghost && Math.hypot(x, y) > TAP_TOLERANCE) {
+      ghost = pictureOf(element);
+      scroller = scrollAtEdges(element);
+    }
+    if (ghost) {
+      ghost.style.translate = `${x}px ${y}px`;
+      scroller?.at(event.clientY);
+    }
+  };
+  const release = (event: PointerEvent): void => {
+    if (event.pointerId !== start.pointerId) {
+      return;
+    }
+    const wasDragged = !!ghost;
+    end();
+    if (wasDragged) {
+      ignoreNextClick();
+      drop({ x: event.clientX, y: event.clientY }, movement(event));
+    }
+  };
+  // On the window: the element itself may go while it is dragged.
+  window.addEventListener('pointermove', move, { signal });
+  window.addEventListener('pointerup', release, { signal });
+  window.addEventListener('pointercancel', end, { signal });
+  window.addEventListener('blur', end, { signal });
+}
+
+/** Lies over the page, at the place of the element. */
+function pictureOf(element: HTMLElement): HTMLElement {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const ghost = element.cloneNode(true) as HTMLElement;
+  ghost.removeAttribute('id');
+  ghost.setAttribute('aria-hidden', 'true');
+  ghost.classList.add('core-question-dragged');
+  const { font, color } = getComputedStyle(element);
+  Object.assign(ghost.style, {
+    position: 'fixed',
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+    margin: '0',
+    transform: 'none',
+    zIndex: '1000',
+    pointerEvents: 'none',
+    font,
+    color,
+  });
+  element.closest('core-question')?.querySelector('.drags')?.append(ghost);
+  // An ancestor with a transformation would shift it.
+  const place = ghost.getBoundingClientRect();
+  ghost.style.left = `${2 * left - place.left}px`;
+  ghost.style.top = `${2 * top - place.top}px`;
+  return ghost;
+}
+
+/** The place for an item can lie outside the screen. */
+function scrollAtEdges(element: HTMLElement): { at(y: number): void; stop(): void } {
+  let step = 0;
+  let area: HTMLElement | undefined;
+  const content = element.closest('ion-content');
+  void content?.getScrollElement().then((found) => (area = found));
+  const timer = setInterval(() => area?.scrollBy(0, step), 16);
+  return {
+    at: (y) => {
+      const { top, bottom } = area?.getBoundingClientRect() ?? { top: 0, bottom: Infinity };
+      step = y < top + EDGE ? -SCROLL_STEP : y > bottom - EDGE ? SCROLL_STEP : 0;
+    },
+    stop: () => clearInterval(timer),
+  };
+}
+
+/** A mouse that is let go over the element where it began also clicks it. */
+function ignoreNextClick(): void {
+  const ignored = new AbortController();
+  const options = { capture: true, signal: ignored.signal };
+  window.addEventListener('click', (event) => event.stopPropagation(), { ...options, once: true });
+  setTimeout(() => ignored.abort());
+}

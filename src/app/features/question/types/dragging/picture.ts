@@ -1,0 +1,16 @@
+export interface PictureSize {
+  width: number;
+  height: number;
+}
+
+/** The picture's own size, once it is there; nothing when it can't be loaded. */
+export async function sizeOfPicture(picture: HTMLImageElement): Promise<PictureSize | undefined> {
+  if (!picture.complete) {
+    await new Promise((resolve) => {
+      picture.addEventListener('load', resolve, { once: true });
+      picture.addEventListener('error', resolve, { once: true });
+    });
+  }
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  return width && height ? { width, height } : undefined;
+}
