@@ -116,7 +116,8 @@ export class AddonModAssignHelperProvider {
   }
 
   getStatusText(status: string | undefined): string {
-    return Translate.instance.instant(`addon.mod_assign.submissionstatus_${status ?? ''}`);
+    const known = status || AddonModAssignProvider.SUBMISSION_STATUS_NEW;
+    return Translate.instance.instant(`addon.mod_assign.submissionstatus_${known}`);
   }
 
   getGradingStatusKey(status: string | undefined): string {

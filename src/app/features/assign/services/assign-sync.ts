@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@/classes/errors';
 import { CoreGradesHelper } from '@/features/grades';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -6,7 +7,7 @@ import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModAssign, AddonModAssignProvider } from './assign';
@@ -80,7 +81,14 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
       ...(former?.data.sentBefore ?? []),
       ...(former?.maybeSent ? [markOfForm(former.data.form)] : []),
     ];
-    return this.save(AddonModAssignOffline.instance.toChange(assignId, { ...data, kind: 'grade', sentBefore }));
+    const waiting = await this.store(
+      AddonModAssignOffline.instance.toChange(assignId, { ...data, kind: 'grade', sentBefore }),
+    );
+    if (waiting?.refusal !== undefined) {
+      await this.outbox.remove(waiting);
+      throw new CoreError(waiting.refusal);
+    }
+    return !waiting;
   }
 
   /** The user has seen what the site has now, and wants the own version in its place. */
@@ -91,7 +99,9 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
   private async store(change: CoreOutboxChange<AddonModAssignChange>): Promise<Entry | undefined> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     await this.outbox.put(change, siteId);
-    return this.sendNow(change, siteId);
+    const waiting = await this.sendNow(change, siteId);
+    // When only the answer got lost, the site can tell at once that it has the work.
+    return waiting?.maybeSent && CoreApp.instance.isOnline() ? this.sendNow(change, siteId) : waiting;
   }
 
   protected getEventData(item: string): object {

@@ -76,9 +76,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   protected readonly statusColor = computed(() =>
     AddonModAssignHelper.instance.getStatusColor(this.view()?.userSubmission?.status),
   );
-  protected readonly gradingStatusTranslationId = computed(() =>
-    AddonModAssignHelper.instance.getGradingStatusKey(this.view()?.lastAttempt?.gradingstatus),
-  );
+  /** That nothing is graded goes without saying where nothing was handed in. */
+  protected readonly gradingStatusTranslationId = computed(() => {
+    const { userSubmission, lastAttempt } = this.view() ?? {};
+    const status = lastAttempt?.gradingstatus;
+    const isIdle = !userSubmission && (status === 'notgraded' || status === 'notmarked');
+    return isIdle ? '' : AddonModAssignHelper.instance.getGradingStatusKey(status);
+  });
   protected readonly gradingColor = computed(() =>
     AddonModAssignHelper.instance.getGradingColor(this.view()?.lastAttempt?.gradingstatus),
   );

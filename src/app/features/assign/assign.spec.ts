@@ -1,0 +1,267 @@
+import type { DeviceFileEntry } from '@/device/file';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreApp, CoreFile } from '@/singletons/companions';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { onlineTextInput } from './plugins/submission-inputs';
+import { AddonModAssign } from './services/assign';
+import { AddonModAssignOffline } from './services/assign-offline';
+import type { AddonModAssignAssign } from './services/assign-records';
+import { AddonModAssignSync, versionOfGrade, versionOfSubmission } from './services/assign-sync';
+import { filesOf, textOf } from './services/plugin-records';
+import { readSubmissionRows } from './services/submission-rows';
+import { readSubmissionView } from './services/submission-view';
+
+const COURSE = 20;
+const REPORT = 2150;
+const LOGBOOK = 2152;
+const CHART = 2153;
+const LETTER = 2154;
+const AGAIN = 2156;
+const OMAR = 7;
+
+const SAVE = 'mod_assign_save_submission';
+const GRADE = 'mod_assign_submit_grading_form';
+
+describe('an assignment', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let assign: AddonModAssignAssign;
+
+  async function open(cmId: number, username?: string): Promise<void> {
+    demo = demoSite();
+    await signIn(demo, username);
+    assign = await AddonModAssign.instance.getAssignment(COURSE, cmId);
+    await demo.control({ clearRequests: true });
+  }
+
+  /** What the site has now. */
+  const onSite = (userId = 0) =>
+    AddonModAssign.instance.getSubmissionStatus(assign.id, { userId, readingStrategy: ReadingStrategy.OnlyNetwork });
+
+  async function submission() {
+    const { lastattempt } = await onSite();
+    const found = lastattempt?.submission;
+    const parts = found?.plugins ?? [];
+    return { status: found?.status ?? '', text: parts.map(textOf).join(''), files: parts.flatMap(filesOf), found };
+  }
+
+  /** As the page does it, from what the user has seen. */
+  async function handIn(text: string, { files, basedOn }: { files?: DeviceFileEntry[]; basedOn?: number } = {}) {
+    const { found } = await submission().catch(() => ({ found: undefined }));
+    const plugins = found?.plugins ?? [{ type: 'onlinetext', name: '' }];
+    const { plugindata = {} } = onlineTextInput(plugins[0], text);
+    const data = { plugindata, filesPart: 'files_filemanager', basedOn: basedOn ?? versionOfSubmission(found) };
+    return AddonModAssignSync.instance.saveSubmission(assign.id, plugins, data, files);
+  }
+
+  /** Somebody else, or the same student in a browser. */
+  async function elsewhere(username: string, name: string, args: Record<string, string | number>): Promise<void> {
+    const { token } = await demo.signIn(username);
+    const body = new URLSearchParams({ wsfunction: name, wstoken: token });
+    Object.entries(args).forEach(([key, value]) => body.set(key, String(value)));
+    const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+      method: 'POST',
+      body,
+    });
+    expect(await reply.json()).toEqual([]);
+  }
+
+  const writeElsewhere = (text: string) =>
+    elsewhere('student', SAVE, {
+      assignmentid: assign.id,
+      'plugindata[onlinetext_editor][text]': text,
+      'plugindata[onlinetext_editor][format]': 1,
+      'plugindata[onlinetext_editor][itemid]': 0,
+    });
+
+  const calls = async (name: string) =>
+    (await demo.requests()).flatMap(({ functions }) => functions).filter((one) => one.name === name).length;
+
+  describe('is handed in once and whole', () => {
+    it.each([
+      { site: 'answers late', fault: { kind: 'slow', delay: 1500 }, sent: 1 },
+      { site: 'does the work and loses its answer', fault: { kind: 'lost' }, sent: 1 },
+      { site: 'breaks off its answer', fault: { kind: 'cut' }, sent: 1 },
+      { site: 'ends the connection', fault: { kind: 'refuse' }, sent: 2 },
+      { site: 'shows a page of another program', fault: { kind: 'html' }, sent: 2 },
+    ] as const)('when the site $site', async ({ fault, sent }) => {
+      await open(REPORT);
+      await demo.control({ faults: [{ ...fault, function: SAVE }] });
+      const file = await CoreFile.instance.writeFile('tmp/picked/table.csv', 'limpet,40');
+      expect(await handIn('<p>Forty limpets.</p>', { files: [file] })).toBe(undefined);
+
+      expect(await submission()).toMatchObject({
+        status: 'submitted',
+        text: '<p>Forty limpets.</p>',
+        files: [{ filename: 'table.csv', filesize: 9 }],
+      });
+      expect(await calls(SAVE)).toBe(sent);
+      expect(await AddonModAssignOffline.instance.hasOfflineData(assign.id)).toBe(false);
+    });
+
+    it('when there is no site for a long time, and it says so until then', async () => {
+      await open(REPORT);
+      await demo.control({ faults: [{ kind: 'refuse', times: 0 }] });
+      const file = await CoreFile.instance.writeFile('tmp/picked/table.csv', 'limpet,40');
+      expect(await handIn('<p>Forty limpets.</p>', { files: [file] })).toMatchObject({ refusal: undefined });
+      await CoreFile.instance.clearTmpFolder();
+      // The user goes over the text again, in a tunnel.
+      CoreApp.instance.setForceOffline(true);
+      await handIn('<p>Forty-one limpets.</p>');
+      CoreApp.instance.setForceOffline(false);
+
+      await demo.control({ clearFaults: true });
+      expect((await submission()).status).toBe('');
+      expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ updated: true, warnings: [] });
+      expect(await submission()).toMatchObject({
+        status: 'submitted',
+        text: '<p>Forty-one limpets.</p>',
+        files: [{ filename: 'table.csv' }],
+      });
+    });
+
+    it('and what the site refuses stays on the device, with the reason', async () => {
+      await open(LOGBOOK);
+      const waiting = await handIn(`<p>${'fog '.repeat(301)}</p>`);
+      expect(waiting?.refusal).toBe('The word limit is 300 words, and you have written 301.');
+      expect((await submission()).text).toContain('we heard the <em>seals</em>');
+      expect(await AddonModAssignOffline.instance.getSubmission(assign.id)).toMatchObject({ id: waiting?.id });
+    });
+  });
+
+  describe('that was changed on the site meanwhile', () => {
+    it('is not overwritten before the user has decided', async () => {
+      await open(LOGBOOK);
+      const { found } = await submission();
+      CoreApp.instance.setForceOffline(true);
+      await handIn('<p>Written on the boat.</p>', { basedOn: versionOfSubmission(found) });
+      CoreApp.instance.setForceOffline(false);
+      await writeElsewhere('<p>Written at home.</p>');
+
+      const { warnings } = await AddonModAssignSync.instance.syncAssign(assign.id);
+      expect(warnings).toEqual(['The submission was changed on the site meanwhile.']);
+      expect((await submission()).text).toBe('<p>Written at home.</p>');
+
+      const view = await readSubmissionView({ courseId: COURSE, moduleId: LOGBOOK });
+      expect(view.isConflict).toBe(true);
+      expect(view.pendingPlugins.map(textOf)).toEqual(['<p>Written on the boat.</p>', '']);
+      const seen = versionOfSubmission(view.userSubmission);
+      expect(await AddonModAssignSync.instance.sendAnyway(assign.id, view.pending!, seen)).toBe(undefined);
+      expect((await submission()).text).toBe('<p>Written on the boat.</p>');
+    });
+
+    it('by the device itself, whose answer got lost, is nobody else’s', async () => {
+      await open(LOGBOOK);
+      const { found } = await submission();
+      const basedOn = versionOfSubmission(found);
+      // The site does the work, and then can't be reached any more.
+      await demo.control({
+        faults: [
+          { kind: 'lost', function: SAVE },
+          { kind: 'refuse', skip: 1, times: 0 },
+        ],
+      });
+      expect(await handIn('<p>Monday.</p>', { basedOn })).toMatchObject({ maybeSent: true });
+      CoreApp.instance.setForceOffline(true);
+      await handIn('<p>Monday and Tuesday.</p>', { basedOn });
+      CoreApp.instance.setForceOffline(false);
+      await demo.control({ clearFaults: true });
+
+      expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ updated: true, warnings: [] });
+      expect((await submission()).text).toBe('<p>Monday and Tuesday.</p>');
+    });
+  });
+
+  describe('is submitted for grading', () => {
+    it.each([
+      { site: 'loses its answer', kind: 'lost', works: true },
+      { site: 'ends the connection', kind: 'refuse', works: false },
+    ] as const)('or not, and the user hears which: the site $site', async ({ kind, works }) => {
+      await open(LOGBOOK);
+      await demo.control({ faults: [{ kind, function: 'mod_assign_submit_for_grading' }] });
+      const submitting = AddonModAssign.instance.submitForGrading(assign.id, true);
+      await (works ? expect(submitting).resolves.toBe(undefined) : expect(submitting).rejects.toThrow());
+      expect((await submission()).status).toBe(works ? 'submitted' : 'draft');
+    });
+
+    it('by a team when all have agreed', async () => {
+      await open(CHART);
+      await AddonModAssign.instance.submitForGrading(assign.id, false);
+      const { lastAttempt, userSubmission, membersToSubmit, groupName } = await readSubmissionView({
+        courseId: COURSE,
+        moduleId: CHART,
+      });
+      expect([groupName, userSubmission?.status, lastAttempt?.cansubmit]).toEqual(['Blue boat', 'draft', false]);
+      expect(membersToSubmit.map(({ user }) => user?.id)).toEqual([7, 9, 11, 13]);
+    });
+
+    it('again, with what the last attempt held', async () => {
+      await open(AGAIN);
+      await demo.control({ faults: [{ kind: 'lost', function: 'mod_assign_copy_previous_attempt' }] });
+      await AddonModAssign.instance.copyPreviousAttempt(assign.id);
+      expect(await submission()).toMatchObject({
+        text: '<p>Twelve anemones, nine whelks.</p>',
+        found: { attemptnumber: 1 },
+      });
+    });
+  });
+
+  describe('is graded', () => {
+    const grade = async (points: string, { basedOn = -1, addattempt = '0' } = {}) => {
+      const seen = basedOn < 0 ? versionOfGrade((await onSite(OMAR)).feedback) : basedOn;
+      const comment = {
+        'assignfeedbackcomments_editor[text]': '<p>Fine.</p>',
+        'assignfeedbackcomments_editor[format]': '1',
+      };
+      const form = { grade: points, attemptnumber: '0', addattempt, applytoall: '0', workflowstate: '', ...comment };
+      return AddonModAssignSync.instance.saveGrade(assign.id, { userId: OMAR, courseId: COURSE, form, basedOn: seen });
+    };
+
+    it('once, also when the answer of the site got lost', async () => {
+      await open(REPORT, 'teacher');
+      await demo.control({ faults: [{ kind: 'lost', function: GRADE }] });
+      expect(await grade('81.5')).toBe(true);
+      expect(await calls(GRADE)).toBe(1);
+      expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '81.50000' } });
+    });
+
+    it('without a network, but never over the grade of somebody else', async () => {
+      await open(REPORT, 'teacher');
+      const basedOn = versionOfGrade((await onSite(OMAR)).feedback);
+      CoreApp.instance.setForceOffline(true);
+      expect(await grade('60', { basedOn })).toBe(false);
+      CoreApp.instance.setForceOffline(false);
+      const { submissions } = await AddonModAssign.instance.getSubmissions(assign.id, {});
+      const { rows } = await readSubmissionRows(assign, submissions, 0);
+      expect(rows.find(({ id }) => id === OMAR)?.gradingStatusTranslationId).toBe('addon.mod_assign.gradenotsynced');
+
+      const form = new URLSearchParams({
+        grade: '95',
+        attemptnumber: '0',
+        addattempt: '0',
+        applytoall: '0',
+        workflowstate: '',
+        'assignfeedbackcomments_editor[text]': '',
+        'assignfeedbackcomments_editor[format]': '1',
+      });
+      const args = { assignmentid: assign.id, userid: OMAR, jsonformdata: JSON.stringify(String(form)) };
+      await elsewhere('admin', GRADE, args);
+      expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ gradesBlocked: [OMAR] });
+      expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '95.00000' } });
+    });
+
+    it('under hidden names', async () => {
+      await open(LETTER, 'teacher');
+      const { submissions } = await AddonModAssign.instance.getSubmissions(assign.id, {});
+      const { rows } = await readSubmissionRows(assign, submissions, 0, 'needgrading');
+      expect(rows.map(({ id, userfullname, profileimageurl }) => [id, userfullname, profileimageurl])).toEqual([
+        [OMAR, undefined, undefined],
+        [13, undefined, undefined],
+      ]);
+      expect(new Set(rows.map(({ blindid }) => blindid)).size).toBe(2);
+    });
+  });
+});
