@@ -8,7 +8,8 @@ import tseslint from 'typescript-eslint';
  */
 const rooms = ['device', 'singletons', 'classes', 'services', 'pipes', 'directives', 'components', 'core', 'features'];
 
-const borders = rooms.map((room, index) => {
+function border(room, ...more) {
+  const index = rooms.indexOf(room);
   const higher = rooms.slice(index + 1).filter((other) => !(room === 'core' && other === 'features'));
   const patterns = [
     {
@@ -40,6 +41,7 @@ const borders = rooms.map((room, index) => {
       allowTypeImports: false,
       message: 'Use only what the feature shows in its index.ts ("@/features/forum"), or meet in a registry.',
     },
+    ...more,
   ];
   if (higher.length) {
     patterns.push({
@@ -48,12 +50,25 @@ const borders = rooms.map((room, index) => {
       message: `"${room}" lies below this room. Raise an event (CoreEvents), ask a registry, or use a companion of "@/singletons/companions".`,
     });
   }
-  return {
+  return { '@typescript-eslint/no-restricted-imports': ['error', { patterns }] };
+}
+
+const borders = [
+  ...rooms.map((room) => ({
     files: [`src/app/${room}/**/*.ts`],
     ignores: ['**/*.spec.ts'],
-    rules: { '@typescript-eslint/no-restricted-imports': ['error', { patterns }] },
-  };
-});
+    rules: border(room),
+  })),
+  {
+    files: ['*module', '*handlers', '*routes', 'handlers/*'].map((name) => `src/app/features/**/${name}.ts`),
+    rules: border('features', {
+      regex: '^@/features/[^/]+$',
+      allowTypeImports: true,
+      message:
+        'This file is part of the first download, and would bring all that the other feature shows. Registries that features share stand in core/; import() the rest when it is first asked for.',
+    }),
+  },
+];
 
 export default defineConfig(
   { ignores: ['dist', '.angular', '.cache', 'node_modules', 'test-results', 'public'] },

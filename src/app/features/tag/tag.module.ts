@@ -3,9 +3,9 @@ import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreMainMenuDelegate } from '@/core/mainmenu/services/mainmenu-delegate';
+import { CoreTagAreaDelegate, feedTagArea } from '@/core/tag/services/tag-area-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { tagLinks, tagMenuEntry, tagSearchLinks } from './handlers';
-import { CoreTagAreaDelegate, feedTagArea } from './services/tag-area-delegate';
 
 /** Short labels on courses, people, posts: searched, and the way to everything that has one. */
 @NgModule({

@@ -2,7 +2,7 @@ import { NgModule, inject } from '@angular/core';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { CoreCourseOptionsDelegate } from '@/core/courses/services/options-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
-import { CoreTagAreaDelegate } from '@/features/tag';
+import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { participantsLinks, profileLinks } from './handlers/links';
 import { participantsOption } from './handlers/participants-option';

@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { CoreSite } from '@/classes/site';
+import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import { CoreTagAreaDelegate } from './tag-area-delegate';
 
 /** A tag as the records of posts, entries and pages carry it. */
 export interface CoreTagItem {

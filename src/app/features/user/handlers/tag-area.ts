@@ -1,4 +1,4 @@
-import type { CoreTagAreaHandler } from '@/features/tag';
+import type { CoreTagAreaHandler } from '@/core/tag/services/tag-area-delegate';
 import { CoreDomUtils, CoreUrlUtils } from '@/singletons/companions';
 import type { CoreUserProfile } from '../services/user-records';
 

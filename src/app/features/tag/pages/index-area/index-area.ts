@@ -9,10 +9,10 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexQuery } from '../../services/tag';
-import { CoreTagAreaDelegate } from '../../services/tag-area-delegate';
 
 /** What has a tag in one area of the site, page by page. */
 @Component({
