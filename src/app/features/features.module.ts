@@ -12,4 +12,5 @@ export { CoreUserModule } from './user/user.module';
 export { CoreCommentsModule } from './comments/comments.module';
 export { AddonFilesModule } from './files/files.module';
 export { CoreRatingModule } from './rating/rating.module';
+export { CoreSharedFilesModule } from './sharedfiles/sharedfiles.module';
 export { CoreTagModule } from './tag/tag.module';

@@ -6,13 +6,16 @@ import { ActionSheetController, Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreCaptureFunction, captureScreen } from './capture';
 import { CoreFileProvider } from './file';
+import { CoreFileSource, fileSources } from './file-sources';
 import { folderOfItsOwn } from './file-uploader/files';
 import { ignoreErrors } from './utils/utils/promises';
 import type { CoreWSUploadedFile } from './ws/types';
 
 type CaptureType = Parameters<CoreCaptureFunction>[0];
 
-const sources = [
+type Source = 'file' | CaptureType | CoreFileSource;
+
+const captureSources = [
   { capture: 'captureimage', accepts: 'image/', text: 'core.fileuploader.camera', icon: 'camera' },
   { capture: 'audio', accepts: 'audio/', text: 'core.fileuploader.audio', icon: 'mic' },
   { capture: 'video', accepts: 'video/', text: 'core.fileuploader.video', icon: 'videocam' },
@@ -38,10 +41,7 @@ export class CoreFileUploaderHelperProvider {
 
     const limit = this.getMaxSize(maxSize);
     const source = await this.chooseSource(mimetypes);
-    const entry =
-      source === 'file'
-        ? await this.copy(await pickFile(mimetypes), limit, mimetypes)
-        : await CoreFile.instance.getExternalFile((await captureScreen.open!(source)).fullPath);
+    const entry = await this.getFile(source, limit, mimetypes);
     const { size } = await CoreFile.instance.getMetadata(entry);
     if (isTooLarge(size, limit)) {
       await CoreFile.instance.removeFileByFileEntry(entry);
@@ -70,13 +70,27 @@ export class CoreFileUploaderHelperProvider {
     return limits.length ? Math.min(...limits) : 0;
   }
 
-  protected async chooseSource(mimetypes: readonly string[]): Promise<'file' | CaptureType> {
+  private async getFile(source: Source, limit: number, mimetypes: readonly string[]): Promise<DeviceFileEntry> {
+    if (source === 'file') {
+      return this.copy(await pickFile(mimetypes), limit, mimetypes);
+    }
+    if (typeof source === 'object') {
+      return this.copy(await (await source.pickFile(mimetypes)).file(), limit, mimetypes);
+    }
+    return CoreFile.instance.getExternalFile((await captureScreen.open!(source)).fullPath);
+  }
+
+  protected async chooseSource(mimetypes: readonly string[]): Promise<Source> {
     const accepted = (prefix: string): boolean =>
       !mimetypes.length || mimetypes.some((type) => type.startsWith(prefix));
     const captures = captureScreen.open
-      ? sources.filter(({ capture, accepts }) => accepted(accepts) && this.canCapture(capture))
+      ? captureSources.filter(({ capture, accepts }) => accepted(accepts) && this.canCapture(capture))
       : [];
-    if (!captures.length) {
+    const offers = await Promise.all(
+      Array.from(fileSources.values(), async (source) => ((await source.hasFiles(mimetypes)) ? [source] : [])),
+    );
+    const others = offers.flat();
+    if (!captures.length && !others.length) {
       return 'file';
     }
 
@@ -86,11 +100,12 @@ export class CoreFileUploaderHelperProvider {
       buttons: [
         { text: translate('core.fileuploader.file'), icon: 'folder', data: 'file' },
         ...captures.map(({ capture, text, icon }) => ({ text: translate(text), icon, data: capture })),
+        ...others.map((source) => ({ text: translate(source.title), icon: source.icon, data: source })),
         { text: translate('core.cancel'), role: 'cancel' },
       ],
     });
     await sheet.present();
-    const { data } = await sheet.onWillDismiss<'file' | CaptureType>();
+    const { data } = await sheet.onWillDismiss<Source>();
     if (!data) {
       throw new CoreCanceledError();
     }

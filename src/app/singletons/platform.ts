@@ -20,6 +20,7 @@ import { DeviceNetwork } from '@/device/network';
 import { DevicePush } from '@/device/push';
 import { DeviceQRScanner } from '@/device/qr-scanner';
 import { DeviceSQLite } from '@/device/sqlite';
+import { DeviceSharedFiles } from '@/device/shared-files';
 import { DeviceSplashScreen } from '@/device/splash-screen';
 import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
@@ -46,6 +47,7 @@ export class NativeHttp extends makeSingleton(DeviceNativeHttp) {}
 export class Network extends makeSingleton(DeviceNetwork) {}
 export class Push extends makeSingleton(DevicePush) {}
 export class QRScanner extends makeSingleton(DeviceQRScanner) {}
+export class SharedFiles extends makeSingleton(DeviceSharedFiles) {}
 export class SplashScreen extends makeSingleton(DeviceSplashScreen) {}
 export class SQLite extends makeSingleton(DeviceSQLite) {}
 export class StatusBar extends makeSingleton(DeviceStatusBar) {}

@@ -17,6 +17,7 @@ import { DeviceNetwork } from '@/device/network';
 import { DevicePush } from '@/device/push';
 import { DeviceQRScanner } from '@/device/qr-scanner';
 import { DeviceSQLite } from '@/device/sqlite';
+import { DeviceSharedFiles } from '@/device/shared-files';
 import { DeviceSplashScreen } from '@/device/splash-screen';
 import { DeviceStatusBar } from '@/device/status-bar';
 import { DeviceWebIntent } from '@/device/web-intent';
@@ -33,6 +34,7 @@ import { InAppBrowserMock } from './in-app-browser';
 import { LocalNotificationsMock } from './local-notifications';
 import * as missing from './missing';
 import { NetworkMock } from './network';
+import { SharedFilesMock } from './shared-files';
 import { SplashScreenMock } from './splash-screen';
 import { ZipMock } from './zip';
 
@@ -65,6 +67,7 @@ export const DEVICE_SERVICES: FactoryProvider[] = [
   serve(DeviceInAppBrowser, InAppBrowserMock),
   serve(DeviceLocalNotifications, LocalNotificationsMock),
   serve(DeviceNetwork, NetworkMock),
+  serve(DeviceSharedFiles, SharedFilesMock),
   serve(DeviceZip, ZipMock),
   serve(DeviceApplication, missing.MissingApplication),
   serve(DeviceDiagnostic, missing.MissingDiagnostic),

@@ -1,5 +1,6 @@
 import { Route, Routes } from '@angular/router';
 import { splitViewRoute } from '@/components/split-view/routes';
+import type { CorePageParams } from '@/services/navigator';
 import { CoreApp } from '@/singletons/companions';
 
 /** A page of the settings. With an icon and a title it stands in their menu; others are opened from a page. */
@@ -8,8 +9,14 @@ export interface CoreSettingsPage extends Route {
   icon?: string;
   /** The key of a text. */
   title?: string;
-  /** Shown only in the native app for iOS. */
-  onlyOnIOS?: boolean;
+  params?: CorePageParams;
+  /** Whether its menu has it here; always when absent. */
+  isOffered?: () => boolean;
+}
+
+/** Whether other apps can hand over files: on iOS, and to an installed browser app. Others give them to file choosers. */
+export function receivesFiles(): boolean {
+  return CoreApp.instance.isIOS() || matchMedia('(display-mode: standalone)').matches;
 }
 
 /** Every page of the settings, in the order of their menu. */
@@ -32,6 +39,14 @@ export const SETTINGS_PAGES: readonly CoreSettingsPage[] = [
     title: 'core.settings.synchronization',
     loadComponent: () =>
       import('./pages/synchronization/synchronization').then((m) => m.CoreSettingsSynchronizationPage),
+  },
+  {
+    path: 'sharedfiles',
+    icon: 'fa-folder',
+    title: 'core.sharedfiles.sharedfiles',
+    params: { manage: true },
+    isOffered: receivesFiles,
+    loadComponent: () => import('@/features/sharedfiles').then((m) => m.CoreSharedFilesListPage),
   },
   {
     path: 'about',

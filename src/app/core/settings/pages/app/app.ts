@@ -8,7 +8,6 @@ import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
-import { CoreApp } from '@/singletons/companions';
 import { SETTINGS_PAGES } from '@/core/settings/settings-routes';
 
 /** The menu of the settings that belong to the app as a whole, and on wide screens the chosen page beside it. */
@@ -30,9 +29,7 @@ export class CoreSettingsAppPage {
   /** The page to open at once. */
   readonly page = input<string>();
 
-  protected readonly pages = SETTINGS_PAGES.filter(
-    ({ icon, onlyOnIOS }) => icon && (!onlyOnIOS || CoreApp.instance.isIOS()),
-  );
+  protected readonly pages = SETTINGS_PAGES.filter(({ icon, isOffered }) => icon && isOffered?.() !== false);
   /** The page that is open; empty while only the menu is. */
   protected readonly selectedPage = signal('');
 
@@ -55,6 +52,10 @@ export class CoreSettingsAppPage {
   }
 
   protected openSettings(path: string): Promise<boolean> {
-    return this.splitView().pushPath(path);
+    return this.splitView().pushPath(path, this.pages.find((page) => page.path === path)?.params);
+  }
+
+  protected detailOpened(address: string): void {
+    this.selectedPage.set(address.split(/[?;]/)[0]);
   }
 }

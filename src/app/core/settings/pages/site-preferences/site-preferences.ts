@@ -18,9 +18,10 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { FileSizePipe } from '@/pipes/file-size';
 import type { CorePageParams } from '@/services/navigator';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { SiteNamePipe, plainSiteName } from '../../pipes';
+import { receivesFiles } from '../../settings-routes';
 import { CoreSettingsDelegate } from '../../services/settings-delegate';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
 
@@ -61,8 +62,7 @@ export class CoreSitePreferencesPage {
   protected readonly handlers = inject(CoreSettingsDelegate).siteHandlers;
   protected readonly spaceUsage = signal<CoreSiteSpaceUsage>({ spaceUsage: 0, cacheEntries: 0 });
   protected readonly loaded = signal(false);
-  protected readonly hasSharedFiles =
-    CoreApp.instance.isIOS() && CoreNavigator.instance.hasPage('CoreSharedFilesListPage');
+  protected readonly hasSharedFiles = receivesFiles() && CoreNavigator.instance.hasPage('CoreSharedFilesListPage');
 
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
   private entered = false;
