@@ -115,7 +115,7 @@ export class AddonFilesProvider {
   /** Adds the files of a draft area to the private ones. */
   async addPrivateFiles(draftId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('core_user_add_user_private_files', { draftid: draftId });
+    await site.write('core_user_add_user_private_files', { draftid: draftId }, { responseExpected: false });
   }
 }
 
