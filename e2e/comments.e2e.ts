@@ -9,7 +9,7 @@ const viewer = (page: Page) => page.locator('page-core-comments-viewer').last();
 
 async function write(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: 'Add a comment' }).last().click();
-  await page.locator('ion-modal').getByRole('textbox').fill(text);
+  await page.locator('ion-modal').getByRole('textbox').first().fill(text);
   await page.getByRole('button', { name: 'Save comment' }).click();
   await expect(page.locator('ion-modal')).toHaveCount(0);
 }
@@ -28,7 +28,7 @@ test('two comments written on a train are two comments', async ({ page, context,
   await expect(viewer(page)).toContainText('Not sent yet');
   // Who goes on writing finds the text again.
   await page.getByRole('button', { name: 'Add a comment' }).click();
-  await expect(page.locator('ion-modal').getByRole('textbox')).toHaveValue('The tide was out');
+  await expect(page.locator('ion-modal').getByRole('textbox').first()).toHaveValue('The tide was out');
   await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
   await page.goto(comments(client, 20));
   await write(page, 'And the boat was gone');

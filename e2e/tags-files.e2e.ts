@@ -4,10 +4,10 @@ import { control, mainMenu, screen, signInAt, startSignedIn } from './steps.ts';
 test('a tag leads to everything that has it', async ({ page, client, site }) => {
   await signInAt(page, client, site);
   await page.goto(`${client}/tags`);
-  await page.getByRole('searchbox', { name: 'Search tags' }).fill('rock');
+  await page.getByRole('searchbox', { name: 'Search tags' }).fill('photo');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'boats' })).toHaveCount(0);
-  await page.getByRole('button', { name: 'rock pools' }).click();
+  await page.getByRole('button', { name: 'photography' }).click();
   await page.getByText('People interested in it').click();
   const area = page.locator('page-core-tag-index-area');
   await expect(area.locator('ion-item').first()).toBeVisible();
