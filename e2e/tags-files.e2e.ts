@@ -21,9 +21,9 @@ test('own files: folders, upload, download, and what another app shares', async 
   await startSignedIn(page, client, site);
   await page.goto(`${client}/files`);
   await page.getByText('School').click();
-  const list = page.locator('page-addon-files-list:not(.ion-page-hidden)');
+  const list = page.locator('page-addon-files-list').last();
   await expect(list.getByText('Report.pdf')).toBeVisible();
-  await list.getByRole('button', { name: 'Download' }).first().click();
+  await list.getByRole('button', { name: 'Download' }).click();
   await expect(list.getByLabel('Downloaded')).toBeVisible();
 
   // As the system does it for an installed app.
