@@ -1,0 +1,209 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import { control, screen, startSignedIn } from './steps.ts';
+
+const REPORT = 2150;
+const DRAWING = 2151;
+const LOGBOOK = 2152;
+const CHART = 2153;
+const LETTER = 2154;
+const ESSAY = 2155;
+const AGAIN = 2156;
+const BOAT = 2157;
+
+const SAVE = 'mod_assign_save_submission';
+
+const open = (page: Page, client: string, cmId: number) => page.goto(`${client}/home/assign/${cmId}`);
+const press = (page: Page, name: string) => screen(page).getByRole('button', { name, exact: true }).last().click();
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).last().click();
+const badge = (page: Page, text: string) => page.locator('ion-badge:visible', { hasText: text });
+
+async function write(page: Page, text: string): Promise<void> {
+  const editor = page.locator('.core-rte-editor:visible');
+  await editor.click();
+  await page.keyboard.press('ControlOrMeta+End');
+  await page.keyboard.type(text);
+}
+
+async function attach(page: Page, name: string, content: string): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, 'Add a file');
+  await page.locator('ion-action-sheet').getByText('Choose a file').click();
+  await (await chooser).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
+  await expect(page.locator('core-attachments').getByText(name)).toBeVisible();
+}
+
+/** The same student at another device. */
+async function elsewhere(site: string, username: string, wsfunction: string, args: Record<string, string>) {
+  const credentials = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
+  const { token } = await (await fetch(`${site}/login/token.php`, { method: 'POST', body: credentials })).json();
+  const body = new URLSearchParams({ wstoken: token, wsfunction, ...args });
+  const reply = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+  return reply.json();
+}
+
+/** How often the site was asked to take a submission. */
+const countSaves = async (site: string) =>
+  (await control(site)).requests.flatMap(({ functions }) => functions).filter(({ name }) => name === SAVE).length;
+
+test('a student hands in work and learns what it was worth', async ({ page, client, site }) => {
+  test.setTimeout(150_000);
+  await startSignedIn(page, client, site);
+
+  await open(page, client, ESSAY);
+  await expect(badge(page, 'Submitted for grading')).toBeVisible();
+  await tab(page, 'Grade');
+  await expect(page.getByText('84.00 / 100.00')).toBeVisible();
+  await expect(page.getByText('Clear and honest.')).toBeVisible();
+  await expect(page.getByText('Tides, marked.pdf')).toBeVisible();
+  await press(page, 'Show the grade in detail');
+  await expect(page.locator('ion-modal').getByText('Explains the cause')).toBeVisible();
+  await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
+
+  // A draft: another text, another file in place of the old one, and then it is final.
+  await open(page, client, LOGBOOK);
+  await expect(badge(page, 'Draft, not submitted')).toBeVisible();
+  await press(page, 'Edit submission');
+  await write(page, ' Tuesday was clear.');
+  await page.locator('core-attachments core-file').getByRole('button', { name: 'Delete' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await attach(page, 'Monday.txt', 'Fog, seals, tea, and a whale.');
+  await press(page, 'Save');
+  await expect(page.getByText('29 bytes')).toBeVisible();
+  await expect(page.getByText('Tuesday was clear.')).toBeVisible();
+  await press(page, 'Submit assignment');
+  await expect(page.getByText('Please agree to the statement first.')).toBeVisible();
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('checkbox').click();
+  await press(page, 'Submit assignment');
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(badge(page, 'Submitted for grading')).toBeVisible();
+
+  // A second attempt that begins with the first one.
+  await open(page, client, AGAIN);
+  await press(page, 'Begin a new attempt with my last one');
+  await expect(page.getByText('Twelve anemones, nine whelks.')).toBeVisible();
+
+  // The work of a team, which is finished when all say so.
+  await open(page, client, CHART);
+  await press(page, 'Submit assignment');
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('Still have to submit')).toBeVisible();
+  await expect(badge(page, 'Draft, not submitted')).toBeVisible();
+});
+
+test('work done without a network arrives once, and never over newer work', async ({ page, context, client, site }) => {
+  test.setTimeout(150_000);
+  await startSignedIn(page, client, site);
+  await open(page, client, REPORT);
+  await expect(badge(page, 'Nothing submitted')).toBeVisible();
+  await press(page, 'Add submission');
+  await write(page, 'Forty limpets.');
+  await attach(page, 'Count.txt', 'limpets 40');
+
+  await context.setOffline(true);
+  await press(page, 'Save');
+  await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
+  await expect(page.getByText('Count.txt')).toBeVisible();
+  await expect(badge(page, 'Submitted for grading')).toHaveCount(0);
+
+  // The network is back, and the site does the work, but its first answer gets lost.
+  await control(site, { faults: [{ kind: 'lost', function: SAVE }] });
+  await context.setOffline(false);
+  await expect(async () => {
+    await page.reload();
+    await expect(badge(page, 'Submitted for grading')).toBeVisible({ timeout: 5000 });
+  }).toPass();
+  await expect(page.getByText('Only on this device, not handed in')).toHaveCount(0);
+  expect(await countSaves(site)).toBe(1);
+
+  // Later the student goes on at home while the phone has unsent work.
+  await press(page, 'Edit submission');
+  await write(page, ' And one shoe.');
+  await context.setOffline(true);
+  await press(page, 'Save');
+  await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
+  const assign = await elsewhere(site, 'student', 'mod_assign_get_assignments', { 'courseids[0]': '20' });
+  await elsewhere(site, 'student', SAVE, {
+    assignmentid: assign.courses[0].assignments[0].id,
+    'plugindata[onlinetext_editor][text]': '<p>Written at home.</p>',
+    'plugindata[onlinetext_editor][format]': '1',
+    'plugindata[onlinetext_editor][itemid]': '0',
+  });
+  await context.setOffline(false);
+  await expect(page.getByText('The submission was changed on the site meanwhile.')).toBeVisible();
+  await expect(page.getByText('Written at home.')).toBeVisible();
+  await expect(page.getByText('And one shoe.')).toBeVisible();
+  await press(page, 'Use my version');
+  await expect(page.getByText('Written at home.')).toHaveCount(0);
+  await expect(badge(page, 'Submitted for grading')).toBeVisible();
+});
+
+test('a teacher grades beside the list, also without a network', async ({ page, context, client, site }) => {
+  test.setTimeout(150_000);
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await startSignedIn(page, client, site, 'teacher');
+  const list = page.locator('page-addon-mod-assign-submission-list .master');
+  const pick = async (label: string, choice: string) => {
+    await page.locator('ion-select:visible', { hasText: label }).click();
+    await page.locator('ion-action-sheet').getByText(choice).click();
+    await expect(page.locator('ion-action-sheet')).toHaveCount(0);
+  };
+
+  // By state and by group, with points.
+  await open(page, client, REPORT);
+  await page.getByRole('button', { name: 'Need grading' }).click();
+  await expect(list.locator('ion-item h2')).toHaveCount(2);
+  await list.locator('ion-select').click();
+  await page.locator('ion-action-sheet').getByText('Red boat').click();
+  await list.getByText('Lena').click();
+  await expect(page.getByText('Wir haben zu spät angefangen.')).toBeVisible();
+  await tab(page, 'Grade');
+  await page.getByRole('textbox', { name: 'Grade out of 100' }).fill('101');
+  await press(page, 'Done');
+  await expect(page.getByText('Please enter a number from 0 to 100.')).toBeVisible();
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('textbox', { name: 'Grade out of 100' }).fill('72.5');
+  await press(page, 'Edit: Feedback comments');
+  await write(page, 'Begin earlier.');
+  await page.locator('ion-modal').getByRole('button', { name: 'Done' }).click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+
+  await context.setOffline(true);
+  await press(page, 'Done');
+  await expect(list.getByText('Grade not sent yet')).toBeVisible();
+  await context.setOffline(false);
+  await expect(list.getByText('Lena')).toHaveCount(0);
+
+  // With the words of a scale, and an outcome.
+  await open(page, client, DRAWING);
+  await page.getByRole('button', { name: 'Submitted' }).click();
+  await expect(list.locator('ion-item h2')).toHaveCount(1);
+  await tab(page, 'Grade');
+  await pick('Grade', 'Good');
+  await pick('Observes closely', 'Always');
+  await press(page, 'Done');
+  await expect(page.locator('ion-item:visible', { hasText: 'Current grade' })).toContainText('Good');
+
+  // Nobody's name is shown.
+  await open(page, client, LETTER);
+  await page.getByRole('button', { name: 'Participants' }).click();
+  await expect(list.getByText(/^Participant\d+$/).first()).toBeVisible();
+  await expect(list.getByText('Maya')).toHaveCount(0);
+
+  // One grade for a whole team.
+  await open(page, client, CHART);
+  await page.getByRole('button', { name: 'Drafts' }).click();
+  await list.getByText('Maya').click();
+  await tab(page, 'Grade');
+  await page.getByRole('textbox', { name: 'Grade out of 100' }).fill('90');
+  await press(page, 'Done');
+  await expect(list.getByText('Graded', { exact: true })).toHaveCount(5);
+});
+
+test('what the app can’t show of a submission is named', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await open(page, client, BOAT);
+  await expect(page.getByText("You can't edit this submission in the app")).toBeVisible();
+  await expect(page.getByText('Boat used').or(page.getByText('boat', { exact: true }))).toBeVisible();
+});
