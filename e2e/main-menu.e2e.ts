@@ -85,7 +85,7 @@ test('on a wide screen the tabs stand at the side, and the settings beside their
 }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await signIn(page, client, site);
-  const bar = await page.getByRole('tablist').boundingBox();
+  const bar = await page.getByRole('tablist', { name: 'Main menu' }).boundingBox();
   expect(bar!.height).toBeGreaterThan(bar!.width);
 
   await tab(page, 'More').click();

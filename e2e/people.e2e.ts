@@ -29,7 +29,7 @@ test('a learner gets a new face, which is everywhere at once', async ({ page, cl
   await expect(screen(page).getByText('Roles: Student')).toBeVisible();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'New picture' }).click();
-  await page.locator('ion-action-sheet').getByText('File', { exact: true }).click();
+  await page.locator('ion-action-sheet').getByText('Choose a file').click();
   await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await picture(page) });
 
   const profile = page.locator('page-core-user-profile .picture img').first();
@@ -38,7 +38,7 @@ test('a learner gets a new face, which is everywhere at once', async ({ page, cl
   await expect(inList).not.toHaveAttribute('src', former!);
   await expect.poll(() => inList.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64);
 
-  await tab(page, 'More');
+  await page.goto(`${client}/more`);
   const inMenu = page.locator('page-core-mainmenu-more ion-avatar img').first();
   await expect.poll(() => inMenu.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(64);
 });
@@ -52,14 +52,14 @@ test('a learner sees how they are doing, also on the train, and finishes a cours
   await page.setViewportSize({ width: 360, height: 740 });
   await startSignedIn(page, client, site);
   await tab(page, 'Grades');
-  await page.getByText('Life between the tides').click();
+  await page.locator('page-core-grades-courses').getByText('Life between the tides').click();
   await page.getByRole('button', { name: 'Food webs' }).click();
-  await expect(page.getByText('Look again at question 4.')).toBeVisible();
+  await expect(page.locator('page-core-grades-grade').getByText('Look again at question 4.')).toBeVisible();
   await back(page);
   await back(page);
 
   await context.setOffline(true);
-  await page.getByText('Life between the tides').click();
+  await page.locator('page-core-grades-courses').getByText('Life between the tides').click();
   await expect(page.getByRole('row', { name: 'Food webs' })).toContainText('72.50');
   const overflow = await page
     .locator('core-grades-course .grades')
