@@ -9,6 +9,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./files'),
   () => import('./file-rows'),
   () => import('./format-text'),
+  () => import('./forum'),
   () => import('./sites'),
 ];
 

@@ -14,6 +14,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import {
   CoreRatingInfo,
   CoreRatingItemSet,
@@ -55,6 +56,11 @@ const DISPLAY_MODES: Readonly<Record<string, AddonModForumArrangement>> = {
   '3': 'nested',
 };
 
+/** So many posts are drawn at once; then one in each frame while the reader is near their end. */
+const FIRST_DRAWN = 12;
+/** On the way to a post that the reader has asked for. */
+const DRAWN_AT_ONCE = 10;
+
 /** A post on the screen, and how far in it stands. */
 interface Row {
   post: AddonModForumPost;
@@ -70,6 +76,7 @@ interface Row {
     CoreContextMenuItemComponent,
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
+    CoreNearViewportDirective,
     CorePageHeaderComponent,
     IonButton,
     IonCard,
@@ -120,6 +127,9 @@ export class AddonModForumDiscussionPage implements OnInit {
   protected readonly startingPost = computed(() => this.allPosts().find(({ parentid }) => !parentid));
   protected readonly posts = computed(() => AddonModForumHelper.instance.arrange(this.allPosts(), this.sort()));
   protected readonly rows = computed(() => this.getAllPosts());
+  /** A long discussion is drawn bit by bit. */
+  private readonly drawn = signal(FIRST_DRAWN);
+  protected readonly drawnRows = computed(() => this.rows().slice(0, this.drawn()));
   protected readonly postSubjects = computed(() => new Map(this.allPosts().map(({ id, subject }) => [id, subject])));
   protected readonly marksUnread = computed(() => this.trackPosts() ?? !!this.forum()?.istracked);
   protected readonly availabilityMessage = computed(() => {
@@ -149,7 +159,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     await this.fetchPosts(true);
     const wanted = this.postId() ?? this.parent();
     if (wanted) {
-      setTimeout(() => void this.scrollToPost(wanted));
+      void this.scrollToPost(wanted);
     }
   }
 
@@ -201,6 +211,7 @@ export class AddonModForumDiscussionPage implements OnInit {
 
   protected async changeSort(sort: AddonModForumArrangement): Promise<void> {
     this.sort.set(sort);
+    this.drawn.set(FIRST_DRAWN);
     void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(SORT_SETTING, sort);
     await CoreDomUtils.instance.scrollToTop(this.content());
   }
@@ -461,7 +472,18 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
   }
 
+  protected drawMore(count = 1): void {
+    this.drawn.update((drawn) => drawn + count);
+  }
+
   private async scrollToPost(postId: number): Promise<void> {
+    const place = this.rows().findIndex(({ post }) => post.id === postId);
+    while (this.drawn() <= place && !this.destroyRef.destroyed) {
+      this.drawMore(DRAWN_AT_ONCE);
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+    }
+    // Once it stands there.
+    await new Promise((resolve) => setTimeout(resolve));
     const selector = `#addon-mod_forum-post-${postId}`;
     await CoreDomUtils.instance.scrollToElementBySelector(this.content(), selector);
   }
