@@ -33,11 +33,11 @@ import { QUESTIONS } from '@demo-site/school/questions';
   `,
 })
 export class QuestionsExample {
+  private asked: AskedQuestion[] = [];
   protected readonly questions = signal(this.ask('deferredfeedback'));
   protected readonly isFinished = signal(false);
   protected readonly aborted = signal('');
   private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
-  private asked!: AskedQuestion[];
 
   protected begin(behaviour: string): void {
     this.isFinished.set(false);

@@ -28,6 +28,9 @@ interface Placed extends Point {
 const STEP = 10;
 const SMALL_STEP = 1;
 
+/** The part of the picture that lies near a side. */
+const EDGE = 0.15;
+
 /**
  * Markers that are dragged onto a picture, or tapped and placed by a second tap; with the keyboard they are moved by the
  * arrow keys. The answer is always in the site's own fields.
@@ -226,6 +229,9 @@ export class DragMarkers {
       const { element, marker, x, y } = placed;
       element.style.setProperty('--core-question-x', String(x));
       element.style.setProperty('--core-question-y', String(y));
+      // Its name must not reach out of the picture.
+      element.classList.toggle('core-question-at-start', x < this.size.width * EDGE);
+      element.classList.toggle('core-question-at-end', x > this.size.width * (1 - EDGE));
       const place = { name: marker.label, x, y };
       element.setAttribute('aria-label', Translate.instance.instant('core.question.markerat', place));
       if (!this.readOnly) {
