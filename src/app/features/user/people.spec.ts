@@ -86,6 +86,10 @@ describe('people on screen', () => {
     await start();
     await openPages(`/home/participants/${COURSE}`);
     await expect.element(page.getByText('Sam Li')).toBeVisible();
+    await expect.element(page.getByText('由紀 田中')).not.toBeInTheDocument();
+    document.querySelector('core-user-participants core-infinite-loading')!.scrollIntoView();
+    await expect.element(page.getByText('由紀 田中')).toBeVisible();
+
     await page.getByRole('button', { name: 'Search' }).click();
     // The field takes the focus by itself, and then shows what was searched before.
     await expect.element(page.getByRole('searchbox')).toHaveFocus();

@@ -48,7 +48,7 @@ export class AddonUserProfileFieldCheckboxComponent extends ProfileFieldBase<boo
   }
 
   protected isTicked(value: string | number | undefined): boolean {
-    return String(value) !== '0';
+    return !!value && String(value) !== '0';
   }
 
   protected override requiredRule(): typeof Validators.requiredTrue {

@@ -31,14 +31,12 @@ describe('people', () => {
 
   it('are listed in batches, and found by a part of their name', async () => {
     await signIn(demoSite());
-    const { participants, canLoadMore } = await CoreUser.instance.getCourseParticipants(COURSE);
-    const { length } = participants;
-    expect(length).toBeGreaterThan(5);
-    expect(canLoadMore).toBe(false);
-    expect(await CoreUser.instance.getCourseParticipants(COURSE, length)).toEqual({
-      participants: [],
-      canLoadMore: false,
-    });
+    const first = await CoreUser.instance.getCourseParticipants(COURSE);
+    const last = await CoreUser.instance.getCourseParticipants(COURSE, first.participants.length);
+    expect([first.canLoadMore, last.canLoadMore]).toEqual([true, false]);
+    const ids = [...first.participants, ...last.participants].map(({ id }) => id);
+    expect(new Set(ids).size).toBe(ids.length);
+    expect(ids).toContain(TEACHER);
     const found = await CoreUser.instance.searchCourseParticipants(COURSE, 'weis');
     expect(found.participants.map(({ id }) => id)).toEqual([TEACHER]);
   });

@@ -22,7 +22,8 @@ export type CoreUserPreferences = Readonly<Record<string, string | number | unde
 export class CoreUserProvider {
   /** A profile was read again. Scoped to its site; carries a `CoreUserProfileRefreshedData`. */
   static readonly PROFILE_REFRESHED = 'CoreUserProfileRefreshed';
-  static readonly PARTICIPANTS_PAGE_SIZE = 50;
+  /** Sites tell much about each person: the first ones should be there soon. */
+  static readonly PARTICIPANTS_PAGE_SIZE = 20;
 
   // Profiles
 

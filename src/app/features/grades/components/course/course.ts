@@ -9,6 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreGrades } from '../../services/grades';
@@ -55,9 +56,8 @@ export class CoreGradesCourseComponent implements OnInit {
     (this.gradesTable()?.rows ?? []).map((row) => ({ ...row, cells: this.cellsOf(row) })),
   );
 
-  async ngOnInit(): Promise<void> {
-    await this.loadGrades();
-    this.gradesLoaded.set(true);
+  ngOnInit(): void {
+    void this.loadGrades();
   }
 
   protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
@@ -80,11 +80,17 @@ export class CoreGradesCourseComponent implements OnInit {
 
   private async loadGrades(): Promise<void> {
     try {
-      const table = await CoreGrades.instance.fetchCourseGradeTable(this.courseId(), this.userId());
-      this.gradesTable.set(CoreGradesHelper.instance.buildGradeTable(table));
+      await readKnownFirst(
+        (options) => CoreGrades.instance.fetchCourseGradeTable(this.courseId(), this.userId(), options),
+        (table) => {
+          this.gradesTable.set(CoreGradesHelper.instance.buildGradeTable(table));
+          this.gradesLoaded.set(true);
+        },
+      );
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
     }
+    this.gradesLoaded.set(true);
   }
 
   private cellsOf(row: CoreGradesTableRow): Cell[] {

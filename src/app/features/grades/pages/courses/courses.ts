@@ -9,13 +9,14 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils } from '@/singletons/companions';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
 import type { CoreGradesCourseEntry } from '../../services/grades-records';
@@ -26,6 +27,7 @@ import type { CoreGradesCourseEntry } from '../../services/grades-records';
   imports: [
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreNoTagsPipe,
     CorePageHeaderComponent,
@@ -51,14 +53,15 @@ export class CoreGradesCoursesPage implements OnInit {
   /** Missing until a list could be had. */
   protected readonly grades = signal<CoreGradesCourseEntry[] | undefined>(undefined);
   protected readonly gradesLoaded = signal(false);
+  /** Why there is no list. */
+  protected readonly failure = signal<unknown>(undefined);
   /** The course whose table is open. */
   protected readonly courseId = signal(0);
 
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
-  async ngOnInit(): Promise<void> {
-    await this.loadGrades();
-    this.gradesLoaded.set(true);
+  ngOnInit(): void {
+    void this.loadGrades();
   }
 
   protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
@@ -75,12 +78,22 @@ export class CoreGradesCoursesPage implements OnInit {
     this.courseId.set(Number(/^course\/(\d+)/.exec(path)?.[1] ?? 0));
   }
 
-  private async loadGrades(): Promise<void> {
+  protected async loadGrades(): Promise<void> {
     try {
-      const grades = await CoreGrades.instance.fetchCoursesGrades();
-      this.grades.set(await CoreGradesHelper.instance.buildCoursesGradesList(grades));
+      await readKnownFirst(
+        async (options) => {
+          const grades = await CoreGrades.instance.fetchCoursesGrades(options);
+          return CoreGradesHelper.instance.buildCoursesGradesList(grades, options);
+        },
+        (grades) => {
+          this.grades.set(grades);
+          this.gradesLoaded.set(true);
+        },
+      );
+      this.failure.set(undefined);
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+      this.failure.set(error);
     }
+    this.gradesLoaded.set(true);
   }
 }
