@@ -8,7 +8,7 @@ test('a tag leads to everything that has it', async ({ page, client, site }) => 
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'boats' })).toHaveCount(0);
   await page.getByRole('button', { name: 'photography' }).click();
-  await page.getByText('People interested in it').click();
+  await page.locator('page-core-tag-index').getByText('People').click();
   const area = page.locator('page-core-tag-index-area');
   await expect(area.locator('ion-item').first()).toBeVisible();
   const name = await area.locator('ion-item h2').first().innerText();

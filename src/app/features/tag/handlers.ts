@@ -1,5 +1,6 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
+import type { CoreTagAreaHandler } from '@/core/tag/services/tag-area-delegate';
 import { CoreSites } from '@/singletons/companions';
 
 /** The way to the tags of the site. */
@@ -8,6 +9,17 @@ export const tagMenuEntry: CoreMainMenuHandler = {
   priority: 300,
   isEnabled: async () => (await import('./services/tag')).CoreTag.instance.areTagsAvailable(),
   getDisplayData: () => ({ icon: 'pricetags', title: 'core.tag.tags', page: 'tags', class: 'core-tag-search-handler' }),
+};
+
+const courseArea = () => import('@/core/courses/components/tag-area/tag-area');
+
+/** Courses that have a tag. What belongs to features is shown by them. */
+export const courseTagArea: CoreTagAreaHandler = {
+  name: 'CoreCourseTagArea',
+  type: 'core/course',
+  isEnabled: () => true,
+  parseContent: async (content) => (await courseArea()).parseTaggedCourses(content),
+  getComponent: async () => (await courseArea()).CoreCourseTagAreaComponent,
 };
 
 /** /tag/index.php?tc=1&tag=crabs: what has a tag. */

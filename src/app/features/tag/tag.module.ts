@@ -5,7 +5,7 @@ import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.modu
 import { CoreMainMenuDelegate } from '@/core/mainmenu/services/mainmenu-delegate';
 import { CoreTagAreaDelegate, feedTagArea } from '@/core/tag/services/tag-area-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
-import { tagLinks, tagMenuEntry, tagSearchLinks } from './handlers';
+import { courseTagArea, tagLinks, tagMenuEntry, tagSearchLinks } from './handlers';
 
 /** Short labels on courses, people, posts: searched, and the way to everything that has one. */
 @NgModule({
@@ -35,7 +35,8 @@ export class CoreTagModule {
     const links = inject(CoreContentLinksDelegate);
     links.registerHandler(tagLinks);
     links.registerHandler(tagSearchLinks);
-    // Activities of all types; what stands in them is shown by their features.
-    inject(CoreTagAreaDelegate).registerHandler(feedTagArea('core', 'course_modules'));
+    const areas = inject(CoreTagAreaDelegate);
+    areas.registerHandler(courseTagArea);
+    areas.registerHandler(feedTagArea('core', 'course_modules'));
   }
 }
