@@ -1,0 +1,17 @@
+import { NgModule, inject } from '@angular/core';
+import { moduleRoute } from '@/core/courses/frame/module-route';
+import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
+import { CoreNavigatorProvider } from '@/services/navigator';
+import { bookDownload, bookRow, indexScreen } from './handlers';
+
+/** Chapters to read. */
+@NgModule({ imports: [CoreMainMenuRoutingModule.forChild([moduleRoute('book/:cmId', indexScreen)])] })
+export class AddonModBookModule {
+  constructor() {
+    inject(CoreNavigatorProvider).registerPages({ AddonModBookIndexPage: 'book/:cmId' });
+    inject(CoreCourseModuleDelegate).registerHandler(bookRow);
+    inject(CoreCourseModulePrefetchDelegate).registerHandler(bookDownload);
+  }
+}

@@ -1,0 +1,138 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, computed, inject, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreTag, CoreTagListComponent } from '@/features/tag';
+import { CoreDomUtils } from '@/singletons/companions';
+import { openModal } from '@/singletons/modal';
+import { numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModBookTocPage } from '../../pages/toc/toc';
+import {
+  AddonModBook,
+  AddonModBookChapter,
+  AddonModBookChapterContents,
+  AddonModBookRecord,
+} from '../../services/book';
+
+/** The screen of a book: one chapter, with ways to the others. */
+@Component({
+  selector: 'addon-mod-book-index',
+  imports: [
+    CoreCourseModuleFrameComponent,
+    CoreFormatTextDirective,
+    CoreNavbarButtonsComponent,
+    CoreNavigationBarComponent,
+    CoreTagListComponent,
+    IonButton,
+    IonIcon,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styles: `
+    core-navigation-bar {
+      margin: 8px;
+    }
+  `,
+})
+export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent<AddonModBookRecord> {
+  override readonly component = 'mod_book';
+
+  /** The chapter to show first. */
+  readonly chapterId = input(undefined, { transform: numberParam });
+
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly book = signal<AddonModBookRecord | undefined>(undefined);
+  private contentsMap = new Map<number, AddonModBookChapterContents>();
+  private lastAsked = 0;
+
+  protected readonly chapters = signal<readonly AddonModBookChapter[]>([]);
+  protected readonly currentChapter = signal<number | undefined>(undefined);
+  protected readonly chapterContent = signal('');
+  protected readonly tags = signal<AddonModBookChapterContents['tags']>([]);
+
+  private readonly place = computed(() => this.chapters().findIndex(({ id }) => id === this.currentChapter()));
+  protected readonly previousChapter = computed(() => this.chapters()[this.place() - 1]);
+  protected readonly nextChapter = computed(() => this.chapters()[this.place() + 1]);
+  // Older sites don't tell.
+  protected readonly displayNavBar = computed(() => this.book()?.navstyle !== 0);
+  protected readonly showsTitles = computed(() => this.book()?.navstyle === 2);
+
+  protected async showToc(): Promise<void> {
+    const chapterId = await openModal<number>(
+      AddonModBookTocPage,
+      {
+        moduleId: this.module().id,
+        courseId: this.courseId(),
+        chapters: this.chapters(),
+        selected: this.currentChapter(),
+        book: this.book(),
+      },
+      Translate.instance.instant('addon.mod_book.toc'),
+    );
+    if (chapterId) {
+      await this.changeChapter(chapterId);
+    }
+  }
+
+  protected async changeChapter(chapterId: unknown): Promise<void> {
+    try {
+      await this.showChapter(Number(chapterId));
+      this.host.closest('ion-content')?.scrollToTop();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_book.errorchapter', true);
+    }
+  }
+
+  protected override async fetchContent(): Promise<AddonModBookRecord> {
+    const [courseId, cmId] = [this.courseId(), this.module().id];
+    const [book, contents] = await Promise.all([
+      AddonModBook.instance.getBook(courseId, cmId),
+      AddonModBook.instance.getContents(courseId, cmId),
+    ]);
+    const chapters = AddonModBook.instance.getChapters(contents);
+    this.contentsMap = AddonModBook.instance.getContentsMap(contents);
+    this.book.set(book);
+    this.chapters.set(chapters);
+
+    const wanted = this.currentChapter() ?? this.chapterId();
+    const first = chapters.find(({ id }) => id === wanted) ?? chapters.find(({ hidden }) => !hidden) ?? chapters[0];
+    if (first) {
+      await this.showChapter(first.id, book);
+    }
+    return book;
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return AddonModBook.instance.invalidateBook(this.courseId(), this.module().id);
+  }
+
+  private async showChapter(id: number, book = this.book()): Promise<void> {
+    const asked = ++this.lastAsked;
+    const chapter = this.contentsMap.get(id);
+    const content = await AddonModBook.instance.getChapterContent(chapter, this.module().id);
+    if (asked !== this.lastAsked) {
+      return; // The user has turned on.
+    }
+    this.chapterContent.set(content);
+    this.tags.set(CoreTag.instance.areTagsAvailable() ? (chapter?.tags ?? []) : []);
+    const isNew = id !== this.currentChapter();
+    this.currentChapter.set(id);
+    if (book && isNew) {
+      void CoreCourse.instance.logModuleView(
+        'mod_book_view_book',
+        { bookid: book.id, chapterid: id },
+        this.module(),
+        this.courseId(),
+      );
+    }
+  }
+}

@@ -1,0 +1,78 @@
+import { Component, computed, input, signal } from '@angular/core';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreFileComponent } from '@/components/file/file';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreNavigator, CoreTextUtils } from '@/singletons/companions';
+import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '../../services/folder';
+
+/** One level of a folder. Each subfolder opens on a page of its own, which asks the site for nothing. */
+@Component({
+  selector: 'addon-mod-folder-index',
+  imports: [
+    CoreCourseModuleFrameComponent,
+    CoreEmptyBoxComponent,
+    CoreFileComponent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+})
+export class AddonModFolderIndexComponent extends CoreCourseResourceFrameComponent {
+  override readonly component = 'mod_folder';
+  protected override viewed?: readonly [string, string] = ['mod_folder_view_folder', 'folderid'];
+
+  /** Where the subfolder lies; empty at the top. */
+  readonly path = input('');
+  readonly subfolder = input<AddonModFolderSubfolder>();
+  readonly folderInstance = input<CoreActivityRecord>();
+
+  private folder?: CoreActivityRecord;
+  protected readonly contents = signal<readonly AddonModFolderEntry[]>([]);
+  override readonly canRefresh = computed(() => !this.path());
+  override readonly canPull = computed(() => this.loaded() && !this.path());
+
+  override ngOnInit(): void {
+    if (this.path()) {
+      // The visit was told when the folder itself was opened.
+      this.viewed = undefined;
+    }
+    super.ngOnInit();
+  }
+
+  protected openFolder(subfolder: AddonModFolderSubfolder): void {
+    void CoreNavigator.instance.push('AddonModFolderIndexPage', {
+      cmId: this.module().id,
+      courseId: this.courseId(),
+      path: subfolder.path,
+      module: this.module(),
+      subfolder,
+      folderInstance: this.folder,
+    });
+  }
+
+  protected override async fetchContent(): Promise<CoreActivityRecord> {
+    const [courseId, cmId, path] = [this.courseId(), this.module().id, this.path()];
+    const folder = this.folderInstance() ?? (await AddonModFolder.instance.getFolder(courseId, cmId));
+    this.folder = folder;
+    this.contents.set(
+      this.subfolder()?.contents ??
+        AddonModFolder.instance.findLevel(await AddonModFolder.instance.getEntries(courseId, cmId), path),
+    );
+    const [name] = path.split('/').slice(-2);
+    return path ? { ...folder, name: CoreTextUtils.instance.escapeHTML(name) } : folder;
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return AddonModFolder.instance.invalidateFolder(this.courseId(), this.module().id);
+  }
+}

@@ -1,0 +1,86 @@
+import { Component, computed, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIframeComponent } from '@/components/iframe/iframe';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import { readDisplayOptions } from '@/core/courses/services/display-options';
+import type { CoreCourseModuleContent } from '@/core/courses/services/records';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreDomUtils, CoreFileHelper } from '@/singletons/companions';
+import { AddonModResource, AddonModResourceMode, AddonModResourceRecord } from '../../services/resource';
+
+/** The screen of a file: the file itself, or a button that opens it. */
+@Component({
+  selector: 'addon-mod-resource-index',
+  imports: [
+    CoreCourseModuleFrameComponent,
+    CoreFormatTextDirective,
+    CoreIframeComponent,
+    IonButton,
+    IonIcon,
+    IonSpinner,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styles: `
+    /* A page in a frame takes all the room that is left. */
+    .frame {
+      height: calc(100vh - 120px);
+    }
+  `,
+})
+export class AddonModResourceIndexComponent extends CoreCourseResourceFrameComponent<AddonModResourceRecord> {
+  override readonly component = 'mod_resource';
+  protected override readonly viewed = ['mod_resource_view_resource', 'resourceid'] as const;
+
+  protected readonly mode = signal<AddonModResourceMode>('external');
+  protected readonly src = signal('');
+  protected readonly contentText = signal('');
+  protected readonly isOpening = signal(false);
+  private readonly options = signal<string | undefined>(undefined);
+  private file?: CoreCourseModuleContent;
+
+  override readonly displayDescription = computed(
+    () => this.mode() === 'external' || (this.mode() === 'embedded' && readDisplayOptions(this.options()).showsIntro),
+  );
+  override readonly canPull = computed(() => this.loaded() && this.mode() !== 'iframe');
+
+  protected async open(): Promise<void> {
+    if (!this.file) {
+      return;
+    }
+    this.isOpening.set(true);
+    try {
+      await CoreFileHelper.instance.downloadAndOpenFile(this.file, this.component, this.module().id);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordownloading', true);
+    } finally {
+      this.isOpening.set(false);
+    }
+  }
+
+  protected override async fetchContent(): Promise<AddonModResourceRecord> {
+    const [courseId, cmId] = [this.courseId(), this.module().id];
+    const [resource, file] = await Promise.all([
+      AddonModResource.instance.getResource(courseId, cmId),
+      AddonModResource.instance.getMainFile(courseId, cmId),
+    ]);
+    const mode = AddonModResource.instance.getMode(resource, file);
+    if (mode === 'embedded') {
+      this.contentText.set(await AddonModResource.instance.getEmbeddedHtml(file, cmId));
+    } else if (mode === 'iframe') {
+      this.src.set(await AddonModResource.instance.getStoredUrl(file, cmId));
+    }
+    this.file = file;
+    this.options.set(resource.displayoptions);
+    this.mode.set(mode);
+    return resource;
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return AddonModResource.instance.invalidateResource(this.courseId(), this.module().id);
+  }
+}

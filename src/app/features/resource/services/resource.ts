@@ -1,0 +1,98 @@
+import { Injectable } from '@angular/core';
+import { translatedError } from '@/classes/translated-error';
+import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
+import { CoreCourse } from '@/core/courses/services/course';
+import type { CoreCourseModuleContent } from '@/core/courses/services/records';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreFileHelper, CoreFilepool, CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { makeSingleton } from '@/singletons/singleton';
+
+export interface AddonModResourceRecord extends CoreActivityRecord {
+  /** One of `CoreConstants.RESOURCELIB_DISPLAY_...`. */
+  display?: number;
+  displayoptions?: string;
+}
+
+/** Where a file is shown: in a frame, among the screen's own content, or outside the app. */
+export type AddonModResourceMode = 'iframe' | 'embedded' | 'external';
+
+/** What the teacher wants to open apart from the course. */
+const OUTSIDE: readonly (number | undefined)[] = [
+  CoreConstants.RESOURCELIB_DISPLAY_DOWNLOAD,
+  CoreConstants.RESOURCELIB_DISPLAY_NEW,
+  CoreConstants.RESOURCELIB_DISPLAY_POPUP,
+];
+
+/** Files of courses. */
+@Injectable({ providedIn: 'root' })
+export class AddonModResourceProvider {
+  static readonly COMPONENT = 'mod_resource';
+
+  private readonly resources = new CoreActivityRecords<AddonModResourceRecord>(
+    'mod_resource_get_resources_by_courses',
+    'resources',
+  );
+
+  getResource(courseId: number, cmId: number, options?: CoreReadOptions): Promise<AddonModResourceRecord> {
+    return this.resources.get(courseId, cmId, options);
+  }
+
+  /** The file itself. Others are what a web page consists of. */
+  async getMainFile(courseId: number, cmId: number): Promise<CoreCourseModuleContent> {
+    const { contents } = await CoreCourse.instance.getModule(cmId, courseId, {
+      component: AddonModResourceProvider.COMPONENT,
+    });
+    const file = contents?.find(({ type }) => type === 'file');
+    if (!file) {
+      throw translatedError('addon.mod_resource.errornofile');
+    }
+    return file;
+  }
+
+  getMode({ display }: Pick<AddonModResourceRecord, 'display'>, file: CoreCourseModuleContent): AddonModResourceMode {
+    const type = this.typeOf(file);
+    if (OUTSIDE.includes(display)) {
+      return 'external';
+    }
+    if (CoreMimetypeUtils.instance.canBeEmbedded(CoreMimetypeUtils.instance.getExtension(type))) {
+      return 'embedded';
+    }
+    return type === 'application/pdf' && navigator.pdfViewerEnabled ? 'iframe' : 'external';
+  }
+
+  /** A picture or a player for the file, as HTML. */
+  async getEmbeddedHtml(file: CoreCourseModuleContent, cmId: number): Promise<string> {
+    const source = await CoreFilepool.instance.getSrcByUrl(
+      CoreSites.instance.getCurrentSiteId(),
+      CoreFileHelper.instance.getFileUrl(file),
+      AddonModResourceProvider.COMPONENT,
+      cmId,
+      CoreFileHelper.instance.getFileTimemodified(file),
+    );
+    return CoreMimetypeUtils.instance.getEmbeddedHtml({ ...file }, source);
+  }
+
+  /** The address of the copy on the device, which is fetched when it is missing or old. */
+  getStoredUrl(file: CoreCourseModuleContent, cmId: number): Promise<string> {
+    return CoreFilepool.instance.downloadUrl(
+      CoreSites.instance.getCurrentSiteId(),
+      CoreFileHelper.instance.getFileUrl(file),
+      false,
+      AddonModResourceProvider.COMPONENT,
+      cmId,
+      CoreFileHelper.instance.getFileTimemodified(file),
+    );
+  }
+
+  async invalidateResource(courseId: number, cmId: number): Promise<void> {
+    await Promise.all([this.resources.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
+  }
+
+  private typeOf({ mimetype, filename = '' }: CoreCourseModuleContent): string {
+    const extension = CoreMimetypeUtils.instance.getFileExtension(filename);
+    return mimetype || CoreMimetypeUtils.instance.getMimeType(extension) || '';
+  }
+}
+
+export class AddonModResource extends makeSingleton(AddonModResourceProvider) {}

@@ -1,0 +1,62 @@
+import { Injectable } from '@angular/core';
+import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
+import { CoreCourse } from '@/core/courses/services/course';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreMimetypeUtils, CoreUrlUtils } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { makeSingleton } from '@/singletons/singleton';
+
+export interface AddonModUrlRecord extends CoreActivityRecord {
+  externalurl: string;
+  /** One of `CoreConstants.RESOURCELIB_DISPLAY_...`. */
+  display?: number;
+  displayoptions?: string;
+}
+
+/** How the target of an address is shown. */
+export type AddonModUrlView = 'frame' | 'image' | 'video' | 'audio' | 'link';
+
+/** Addresses on the web, in courses. */
+@Injectable({ providedIn: 'root' })
+export class AddonModUrlProvider {
+  private readonly urls = new CoreActivityRecords<AddonModUrlRecord>('mod_url_get_urls_by_courses', 'urls');
+
+  getUrl(courseId: number, cmId: number, options?: CoreReadOptions): Promise<AddonModUrlRecord> {
+    return this.urls.get(courseId, cmId, options);
+  }
+
+  /** The address with what the site adds to it, such as the name of the user. */
+  async getAddress({ externalurl, course, coursemodule }: AddonModUrlRecord): Promise<string> {
+    const { contents } = await CoreCourse.instance.getModule(coursemodule, course, { component: 'mod_url' });
+    return contents?.find(({ type }) => type === 'url')?.fileurl || externalurl;
+  }
+
+  /** As the teacher wants it, as far as the client can. */
+  getView({ display }: Pick<AddonModUrlRecord, 'display'>, address: string): AddonModUrlView {
+    // In a frame of its own origin, a page could reach into the app.
+    if (!CoreUrlUtils.instance.isHttpURL(address) || URL.parse(address)?.origin === location.origin) {
+      return 'link';
+    }
+    const extension = CoreMimetypeUtils.instance.guessExtensionFromUrl(address) ?? '';
+    const kind = CoreMimetypeUtils.instance.canBeEmbedded(extension)
+      ? CoreMimetypeUtils.instance.getExtensionType(extension)
+      : undefined;
+    const isMedia = kind === 'image' || kind === 'video' || kind === 'audio';
+    switch (display) {
+      case CoreConstants.RESOURCELIB_DISPLAY_FRAME:
+        return 'frame';
+      case CoreConstants.RESOURCELIB_DISPLAY_EMBED:
+        return isMedia ? kind : 'frame';
+      case CoreConstants.RESOURCELIB_DISPLAY_AUTO:
+        return isMedia ? kind : 'link';
+      default:
+        return 'link';
+    }
+  }
+
+  async invalidateUrl(courseId: number, cmId: number): Promise<void> {
+    await Promise.all([this.urls.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
+  }
+}
+
+export class AddonModUrl extends makeSingleton(AddonModUrlProvider) {}
