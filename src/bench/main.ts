@@ -10,6 +10,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./file-rows'),
   () => import('./format-text'),
   () => import('./forum'),
+  () => import('./questions'),
   () => import('./sites'),
 ];
 

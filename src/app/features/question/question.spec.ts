@@ -1,12 +1,15 @@
 import { Component, signal, viewChildren } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
+import type { DeviceFileEntry } from '@/device/file';
+import { CoreFileUploader } from '@/services/file-uploader';
+import { CoreFile, CoreSites } from '@/singletons/companions';
 import { QUESTIONS } from '@demo-site/school/questions';
+import { askAlone, recordAlone } from '@demo-site/questions/alone';
 import type { AskedQuestion } from '@demo-site/questions/asked';
 import { setUpClient, withFeatures } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
-import { askQuestion, recordOf } from '@testing/questions';
 import { signIn } from '@testing/signed-in';
 import {
   CoreQuestion,
@@ -14,6 +17,7 @@ import {
   CoreQuestionBehaviourButton,
   CoreQuestionComponent,
   CoreQuestionHelper,
+  CoreQuestionOffline,
   CoreQuestionRecord,
 } from '.';
 import { CoreQuestionModule } from './question.module';
@@ -68,7 +72,7 @@ const RIGHT: Partial<Record<Name, CoreQuestionAnswers>> = {
 /** All questions of the table on one page, with the fields that a right answer to each of them has. */
 function allQuestions(): { question: AskedQuestion; answers: CoreQuestionAnswers }[] {
   return (Object.keys(RIGHT) as Name[]).map((name, index) => ({
-    question: askQuestion(QUESTIONS[name], 'deferredfeedback', index + 1),
+    question: askAlone(QUESTIONS[name], 'deferredfeedback', index + 1),
     answers: Object.fromEntries(
       Object.entries(RIGHT[name]!).map(([field, value]) => [`q7:${index + 1}_${field}`, value]),
     ),
@@ -105,14 +109,14 @@ describe('a question', () => {
       question.process(new Map(Object.entries({ ...answers, [`${question.prefix}:sequencecheck`]: '1' })));
       Object.assign(expected, answers, { [`${question.prefix}:sequencecheck`]: '2' });
     }
-    await show(...all.map(({ question }) => recordOf(question)));
+    await show(...all.map(({ question }) => recordAlone(question)));
     const given = Object.entries(read()).filter(([name]) => !name.endsWith('_attachments'));
     expect(Object.fromEntries(given)).toEqual(expected);
   });
 
   it('shows the answers of the device in place of the site’s, unless the site has gone on', async () => {
     const all = allQuestions();
-    const records = all.map(({ question }) => recordOf(question));
+    const records = all.map(({ question }) => recordAlone(question));
     const answersAt = (check: string): CoreQuestionAnswers =>
       Object.assign(
         {},
@@ -168,8 +172,8 @@ describe('a question', () => {
     ],
   ];
   it.each(byHand)('counts as right when the right answer is given on screen (%s)', async (name, answer) => {
-    const question = askQuestion(QUESTIONS[name]);
-    await show(recordOf(question));
+    const question = askAlone(QUESTIONS[name]);
+    await show(recordAlone(question));
     await answer();
     await attempt.whenStable();
     send(question);
@@ -178,8 +182,8 @@ describe('a question', () => {
   });
 
   it('takes a saved choice back in the way of the site, and sends none where none was made', async () => {
-    const question = askQuestion(QUESTIONS.period);
-    await show(recordOf(question));
+    const question = askAlone(QUESTIONS.period);
+    await show(recordAlone(question));
     const clear = page.getByRole('button', { name: 'Clear my choice' });
     await expect.element(clear).toBeDisabled();
     expect(field('answer')).toBeUndefined();
@@ -192,7 +196,7 @@ describe('a question', () => {
 
   it('is left alone by the site until all its fields are in the form', async () => {
     attempt = TestBed.createComponent(AttemptComponent);
-    attempt.componentInstance.questions.set([recordOf(askQuestion(QUESTIONS.gaps))]);
+    attempt.componentInstance.questions.set([recordAlone(askAlone(QUESTIONS.gaps))]);
     const seen: CoreQuestionAnswers[] = [];
     await eventually(() => {
       seen.push(read());
@@ -203,21 +207,21 @@ describe('a question', () => {
   });
 
   it('has a fresh sequence check in its form at once', async () => {
-    const question = askQuestion(QUESTIONS.moon);
-    await show(recordOf(question));
+    const question = askAlone(QUESTIONS.moon);
+    await show(recordAlone(question));
     question.check = 8;
-    const checks = CoreQuestion.instance.getSequenceChecks([recordOf(question)]);
+    const checks = CoreQuestion.instance.getSequenceChecks([recordAlone(question)]);
     attempt.componentInstance.components()[0].replaceSequenceCheck(checks);
     expect(field(':sequencecheck')).toBe('8');
   });
 
   it('can be checked and tried again with the buttons of its behaviour', async () => {
-    const question = askQuestion(QUESTIONS.period, 'interactive');
-    await show(recordOf(question));
+    const question = askAlone(QUESTIONS.period, 'interactive');
+    await show(recordAlone(question));
     await userEvent.click(page.getByText(/About six hours/));
     await userEvent.click(page.getByRole('button', { name: 'Check' }));
     send(question, attempt.componentInstance.pressed!.answers);
-    await show(recordOf(question));
+    await show(recordAlone(question));
     await expect.element(page.getByText(/Not quite\. Try again\./)).toBeVisible();
     await userEvent.click(page.getByRole('button', { name: 'Try again' }));
     send(question, attempt.componentInstance.pressed!.answers);
@@ -225,7 +229,7 @@ describe('a question', () => {
   });
 
   it('asks how certain the answer is', async () => {
-    await show(recordOf(askQuestion(QUESTIONS.moon, 'deferredcbm')));
+    await show(recordAlone(askAlone(QUESTIONS.moon, 'deferredcbm')));
     expect(field('-certainty')).toBeUndefined();
     await userEvent.click(page.getByText(/Fairly/));
     await attempt.whenStable();
@@ -233,20 +237,93 @@ describe('a question', () => {
   });
 
   it('takes no field of a comment for an answer', async () => {
-    const question = askQuestion(QUESTIONS.moon);
+    const question = askAlone(QUESTIONS.moon);
     question.grade(1, '<input name="q7:3_answer" value="mine"> Well done');
-    await show(recordOf(question));
+    await show(recordAlone(question));
     await expect.element(page.getByText(/Well done/)).toBeVisible();
     expect(field('answer')).not.toBe('mine');
   });
 
   it.each(['layers', 'map', 'sentence'] as const)('gives up when there is nothing to drag (%s)', async (name) => {
-    const record = recordOf(askQuestion(QUESTIONS[name]));
+    const record = recordAlone(askAlone(QUESTIONS[name]));
     attempt = TestBed.createComponent(AttemptComponent);
     attempt.componentInstance.questions.set([
       { ...record, html: record.html.replace(/draghome|markertext|"marker/g, '') },
     ]);
     await eventually(() => expect(attempt.componentInstance.aborted).toBe(true));
     expect(read()).toEqual({});
+  });
+
+  it('has its items dragged to where the pointer lets them go, also after the device was turned', async () => {
+    await show(
+      recordAlone(askAlone(QUESTIONS.layers, undefined, 3)),
+      recordAlone(askAlone(QUESTIONS.map, undefined, 4)),
+    );
+    const find = (selector: string): Element => attempt.nativeElement.querySelector(selector);
+    const drag = (selector: string, to: Element, x = 0.5, y = 0.5): void => {
+      const middle = find(selector).getBoundingClientRect();
+      const target = to.getBoundingClientRect();
+      const point = (type: string, clientX: number, clientY: number): PointerEvent =>
+        new PointerEvent(type, { bubbles: true, isPrimary: true, pointerId: 1, clientX, clientY });
+      // Markers are held by their tip.
+      const [startX, startY] = [middle.left + middle.width / 2, middle.top + (selector.includes('marker') ? 12 : 5)];
+      find(selector).dispatchEvent(point('pointerdown', startX, startY));
+      window.dispatchEvent(point('pointermove', startX + 9, startY + 9));
+      window.dispatchEvent(point('pointerup', target.left + target.width * x, target.top + target.height * y));
+    };
+    for (const [width, item] of [
+      [320, 1],
+      [620, 2],
+    ]) {
+      form().style.width = `${width}px`;
+      find('.ddarea').scrollIntoView();
+      drag(`.draghome.group1.choice${item}`, find(`.core-question-place:nth-of-type(${item})`));
+      find('.ddarea .marker').scrollIntoView({ block: 'end' });
+      drag(`.draghomes .marker.choice${item}`, find('.droparea:has(.marker, + .draghomes > .marker)'), 0.25, 0.5);
+    }
+    expect(read()).toMatchObject({ 'q7:3_p1': '1', 'q7:3_p2': '2', 'q7:4_c1': '150,180', 'q7:4_c2': '150,180' });
+  });
+
+  describe('with files', () => {
+    const DRAFT = 'q7:3_attachments';
+    const pick = (name: string): Promise<DeviceFileEntry> =>
+      CoreFile.instance.writeFile(`tmp/uploads/${name}/${name}`, name);
+
+    async function contentOnSite(draftId: string, name: string): Promise<string> {
+      const site = CoreSites.instance.getCurrentSite()!;
+      const { contextid } = await site.uploadFile((await pick('probe.txt')).toURL(), {});
+      const address = `${site.getURL()}/webservice/pluginfile.php/${contextid}/user/draft/${draftId}/${name}`;
+      return (await fetch(`${address}?token=${site.getToken()}`)).text();
+    }
+
+    it('adds them to the draft area that came with it', async () => {
+      const draftId = await CoreFileUploader.instance.uploadFiles([await pick('first.txt')]);
+      const record: CoreQuestionRecord = recordAlone(askAlone(QUESTIONS.report));
+      record.html = record.html!.replace('value="5"', `value="${draftId}"`);
+      await show(record);
+      record.attachments!.push(await pick('second.txt'));
+      const answers = await CoreQuestionHelper.instance.prepareAnswers([record], read(), false, 'mod_quiz', 1);
+      expect(answers[DRAFT]).toBe(String(draftId));
+      expect(await contentOnSite(answers[DRAFT], 'second.txt')).toBe('second.txt');
+    });
+
+    it('keeps them until its answer is sent, whatever is saved while the user types', async () => {
+      const siteId = CoreSites.instance.getCurrentSiteId();
+      const record: CoreQuestionRecord = recordAlone(askAlone(QUESTIONS.report));
+      await show(record);
+      record.attachments!.push(await pick('notes.txt'));
+      const answers = await CoreQuestionHelper.instance.prepareAnswers([record], read(), true, 'mod_quiz', 1);
+      await CoreQuestionOffline.instance.saveAnswers('mod_quiz', 9, { ...answers, 'q7:4_answer': 'another question' });
+      await CoreQuestionOffline.instance.saveAnswers('mod_quiz', 9, { ...read(), 'q7:3_answer': 'more' });
+      await CoreQuestionHelper.instance.clearTmpData([record], 'mod_quiz', 1);
+      await CoreFile.instance.clearTmpFolder();
+
+      const sent = await CoreQuestionOffline.instance.getAnswersToSend('mod_quiz', 9, siteId);
+      expect(sent).toMatchObject({ 'q7:3_answer': 'more', 'q7:4_answer': 'another question' });
+      expect(await contentOnSite(sent[DRAFT], 'notes.txt')).toBe('notes.txt');
+      await CoreQuestionOffline.instance.removeAnswers('mod_quiz', 9);
+      expect(await CoreQuestionOffline.instance.getAnswers('mod_quiz', 9)).toEqual({});
+      expect(await CoreQuestionOffline.instance.getFiles(DRAFT)).toBeUndefined();
+    });
   });
 });

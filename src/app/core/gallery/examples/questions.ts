@@ -1,9 +1,15 @@
 import { Component, ElementRef, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { CoreQuestion, CoreQuestionAnswers, CoreQuestionComponent, CoreQuestionHelper } from '@/features/question';
-import { AskedQuestion, Attempt } from '@demo-site/questions/asked';
-import type { QuestionPicture } from '@demo-site/questions/plan';
+import {
+  CoreQuestion,
+  CoreQuestionAnswers,
+  CoreQuestionComponent,
+  CoreQuestionHelper,
+  CoreQuestionRecord,
+} from '@/features/question';
+import { askAlone, recordAlone } from '@demo-site/questions/alone';
+import type { AskedQuestion } from '@demo-site/questions/asked';
 import { QUESTIONS } from '@demo-site/school/questions';
 
 /** The demo site's questions without the site. Sign in first: types belong to a site. */
@@ -60,30 +66,12 @@ export class QuestionsExample {
     this.questions.set(this.show());
   }
 
-  private ask(behaviour: string): ReturnType<QuestionsExample['show']> {
-    const attempt: Attempt = {
-      id: 7,
-      numberOf: (slot) => slot,
-      address: ({ width, height, seed }: QuestionPicture) =>
-        `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="hsl(${seed * 47} 45% 75%)"/><path d="M0 ${height * 0.6}h${width}v${height}H0z" fill="hsl(${seed * 47} 45% 55%)"/></svg>`)}`,
-      openDraft: () => 5,
-      keepFiles: (_question, response) => response,
-    };
-    this.asked = Object.values(QUESTIONS).map((plan, index) => new AskedQuestion(attempt, index + 1, plan, behaviour));
+  private ask(behaviour: string): CoreQuestionRecord[] {
+    this.asked = Object.values(QUESTIONS).map((plan, index) => askAlone(plan, behaviour, index + 1));
     return this.show();
   }
 
-  private show() {
-    return CoreQuestion.instance.prepareQuestions(
-      this.asked.map((question) => ({
-        slot: question.slot,
-        type: question.plan.type,
-        page: 0,
-        state: question.state,
-        status: question.status,
-        html: question.html({ root: '', page: () => 0 }),
-        responsefileareas: [],
-      })),
-    );
+  private show(): CoreQuestionRecord[] {
+    return CoreQuestion.instance.prepareQuestions(this.asked.map(recordAlone));
   }
 }

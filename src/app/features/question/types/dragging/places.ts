@@ -17,6 +17,8 @@ interface Place {
   /** The site's field: it holds the choice that stands here. */
   field: HTMLInputElement;
   group: string;
+  /** 1 for right, 0 for wrong, where the site says it. */
+  isCorrect?: number;
 }
 
 /** What the user holds: an item, and the place that it was taken from. */
@@ -55,7 +57,9 @@ export class DragPlaces {
     }));
     this.places = Array.from(question.querySelectorAll<HTMLInputElement>('input.placeinput')).flatMap((field) => {
       const element = placeOf(numberIn(field, 'place'));
-      return element ? [{ element, field, group: numberIn(field, 'group') }] : [];
+      return element
+        ? [{ element, field, group: numberIn(field, 'group'), isCorrect: correctnessOf(field, element) }]
+        : [];
     });
     this.items.forEach((item) => this.prepareItem(item));
     this.places.forEach((place) => this.preparePlace(place));
@@ -86,8 +90,7 @@ export class DragPlaces {
   }
 
   private preparePlace(place: Place): void {
-    const { element } = place;
-    const isCorrect = correctnessOf(place.field, element);
+    const { element, isCorrect } = place;
     element.classList.toggle('core-question-right', isCorrect === 1);
     element.classList.toggle('core-question-wrong', isCorrect === 0);
     if (this.readOnly) {
@@ -196,15 +199,18 @@ export class DragPlaces {
       element.classList.toggle('core-question-filled', !!item);
       element.classList.toggle('core-question-fits', !!picked && picked.from !== place && picked.item.group === group);
       const content = item?.label ?? Translate.instance.instant('core.question.emptyplace');
-      element.setAttribute(
-        'aria-label',
-        Translate.instance.instant('core.question.place', { number: index + 1, content }),
-      );
+      const label = Translate.instance.instant('core.question.place', { number: index + 1, content });
+      element.setAttribute('aria-label', [label, ...markNameOf(place)].join(', '));
       if (!this.readOnly) {
         element.setAttribute('aria-pressed', String(!!picked && picked.from === place));
       }
     });
   }
+}
+
+function markNameOf({ isCorrect }: Place): string[] {
+  const name = ['incorrect', 'correct'][isCorrect ?? -1];
+  return name ? [Translate.instance.instant(`core.question.${name}`)] : [];
 }
 
 /** "3" of the class "choice3". */

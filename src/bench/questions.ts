@@ -1,0 +1,72 @@
+import { ApplicationRef, Component, createComponent, input } from '@angular/core';
+import {
+  CoreQuestion,
+  CoreQuestionComponent,
+  CoreQuestionHelper,
+  CoreQuestionOffline,
+  CoreQuestionRecord,
+} from '@/features/question';
+import { CoreInit, CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import { askAlone, recordAlone } from '@demo-site/questions/alone';
+import { QUESTIONS } from '@demo-site/school/questions';
+import { Benchmark, compare } from './benchmark';
+
+const COUNT = 50;
+const ROWS = 'bench_answers';
+
+class App extends makeSingleton(ApplicationRef) {}
+
+@Component({
+  selector: 'app-bench-attempt',
+  imports: [CoreQuestionComponent],
+  template: `<form>
+    @for (question of questions(); track question.slot) {
+      <core-question [question]="question" />
+    }
+  </form>`,
+})
+class Attempt {
+  readonly questions = input.required<CoreQuestionRecord[]>();
+}
+
+export const benchmarks: Benchmark[] = [
+  {
+    name: `the answers of a page of ${COUNT} questions read and stored, against one batch of as many rows`,
+    atMost: 3,
+    measure: async ({ site }) => {
+      await CoreInit.instance.ready();
+      const { siteUrl, token, privateToken } = await CoreSites.instance.getUserToken(site, 'student', 'school');
+      await CoreSites.instance.newSite(siteUrl, token, privateToken);
+
+      const plans = Object.values(QUESTIONS);
+      const questions = Array.from({ length: COUNT }, (_, index) =>
+        recordAlone(askAlone(plans[index % plans.length], undefined, index + 1)),
+      );
+      const attempt = createComponent(Attempt, { environmentInjector: App.instance.injector });
+      attempt.setInput('questions', CoreQuestion.instance.prepareQuestions(questions));
+      document.querySelector('ion-app')!.append(attempt.location.nativeElement);
+      App.instance.attachView(attempt.hostView);
+      const form: HTMLFormElement = attempt.location.nativeElement.querySelector('form');
+      while (form.querySelectorAll('[name$=":sequencecheck"]').length < COUNT) {
+        await new Promise((resolve) => requestAnimationFrame(resolve));
+      }
+
+      const db = await CoreSites.instance.getSiteDb();
+      await db.execute(`CREATE TABLE IF NOT EXISTS ${ROWS} (id INTEGER PRIMARY KEY, answers TEXT NOT NULL)`);
+      const rows = questions.map(({ slot }) => ({
+        id: slot,
+        answers: '{"q7:3_answer":"moon","q7:3_:sequencecheck":"1"}',
+      }));
+      const ratio = await compare(
+        () => {
+          const answers = CoreQuestionHelper.instance.getAnswersFromForm(form);
+          return CoreQuestionOffline.instance.saveAnswers('mod_quiz', 1, answers);
+        },
+        () => db.insertRecords(ROWS, rows),
+      );
+      attempt.destroy();
+      return ratio;
+    },
+  },
+];
