@@ -52,14 +52,15 @@ test('a learner sees how they are doing, also on the train, and finishes a cours
   await page.setViewportSize({ width: 360, height: 740 });
   await startSignedIn(page, client, site);
   await tab(page, 'Grades');
-  await page.locator('page-core-grades-courses').getByText('Life between the tides').click();
+  const course = page.locator('page-core-grades-courses ion-item', { hasText: 'Life between the tides' });
+  await course.click();
   await page.getByRole('button', { name: 'Food webs' }).click();
   await expect(page.locator('page-core-grades-grade').getByText('Look again at question 4.')).toBeVisible();
   await back(page);
   await back(page);
 
   await context.setOffline(true);
-  await page.locator('page-core-grades-courses').getByText('Life between the tides').click();
+  await course.click();
   await expect(page.getByRole('row', { name: 'Food webs' })).toContainText('72.50');
   const overflow = await page
     .locator('core-grades-course .grades')
