@@ -2,6 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { CoreAttachmentsComponent } from '@/components/attachments/attachments';
 import { CoreFilesComponent } from '@/components/files/files';
+import { CoreFolderComponent } from '@/components/folder/folder';
 import { CoreLocalFileComponent } from '@/components/local-file/local-file';
 import type { DeviceFileEntry } from '@/device/file';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
@@ -11,11 +12,21 @@ import { GalleryState } from '../state';
 
 @Component({
   selector: 'app-gallery-files',
-  imports: [CoreAttachmentsComponent, CoreFilesComponent, CoreLocalFileComponent, GalleryState, IonCard],
+  imports: [
+    CoreAttachmentsComponent,
+    CoreFilesComponent,
+    CoreFolderComponent,
+    CoreLocalFileComponent,
+    GalleryState,
+    IonCard,
+  ],
   template: `
     @if (localFile(); as file) {
       <app-gallery-state name="Files of a site">
-        <ion-card><core-files [files]="siteFiles" /></ion-card>
+        <ion-card>
+          <core-folder name="School" />
+          <core-files [files]="siteFiles" />
+        </ion-card>
       </app-gallery-state>
       <app-gallery-state name="A file of the device">
         <ion-card><core-local-file manage="true" [file]="file" (onRename)="localFile.set($event.file)" /></ion-card>
