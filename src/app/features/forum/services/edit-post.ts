@@ -19,7 +19,7 @@ export async function editPost(
   componentId: number,
 ): Promise<boolean> {
   const component = AddonModForumProvider.COMPONENT;
-  let loading = await CoreDomUtils.instance.showModalLoading();
+  const loading = await CoreDomUtils.instance.showModalLoading();
   let post;
   try {
     // What is on the screen has gone through the site's filters: saving that would cost the other languages.
@@ -42,7 +42,7 @@ export async function editPost(
     if (!data) {
       return false;
     }
-    loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    const sending = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
       const options = { component, componentId };
       const attachmentsId = await CoreFileUploader.instance.uploadChangedFiles(data.files, original.files, options);
@@ -50,11 +50,12 @@ export async function editPost(
       void CoreFileUploader.instance.clearTmpFiles(data.files);
       return true;
     } catch (error) {
+      await sending.dismiss();
       await (
         await CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorpost', true)
       )?.onDidDismiss();
     } finally {
-      void loading.dismiss();
+      void sending.dismiss();
     }
   }
 }

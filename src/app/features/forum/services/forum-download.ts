@@ -6,7 +6,20 @@ import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreFilepool, CoreGroups } from '@/singletons/companions';
 import { AddonModForum } from './forum';
-import type { AddonModForumPost } from './forum-records';
+import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
+
+/** The form of a new discussion opens without a network once this was read. Who may not write needs none of it. */
+export async function readWhatWritersNeed(forum: AddonModForumRecord, options: CoreReadOptions = {}): Promise<void> {
+  const { cmid: cmId, id, course } = forum;
+  const ignoreCache = !!options.readingStrategy;
+  await Promise.allSettled([
+    AddonModForum.instance.getAccessInformation(forum, options),
+    AddonModForum.instance.canAddDiscussion(id, { cmId, ...options }),
+    AddonModForum.instance.canAddDiscussionToAll(id, { cmId, ...options }),
+    CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, options.siteId, ignoreCache),
+    CoreGroups.instance.getUserGroupsInCourse(course, options.siteId),
+  ]);
+}
 
 /** So many discussions are read at a time. */
 const AT_ONCE = 20;
@@ -22,12 +35,7 @@ export async function downloadForum(
   const files = introFilesOf(forum);
 
   await Promise.all([
-    forums.getAccessInformation(forum, options),
-    // Who may not write can still read.
-    ignoreErrors(forums.canAddDiscussion(forum.id, { cmId, ...options })),
-    ignoreErrors(forums.canAddDiscussionToAll(forum.id, { cmId, ...options })),
-    ignoreErrors(CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, options.siteId, true)),
-    ignoreErrors(CoreGroups.instance.getUserGroupsInCourse(courseId, options.siteId)),
+    readWhatWritersNeed(forum, options),
     ignoreErrors(CoreUser.instance.getUserPreference('forum_displaymode', options)),
   ]);
 

@@ -27,6 +27,7 @@ import { CoreGroups, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { ModalController, PopoverController, Translate } from '@/singletons/platform';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
+import { readWhatWritersNeed } from '../../services/forum-download';
 import { AddonModForumHelper } from '../../services/forum-helper';
 import { AddonModForumOffline } from '../../services/forum-offline';
 import type {
@@ -242,6 +243,9 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       this.loadMoreError.set(false);
     }
     this.forum.set(forum);
+    if (this.canAddDiscussion()) {
+      void readWhatWritersNeed(forum);
+    }
     return forum;
   }
 

@@ -17,7 +17,7 @@ import { CoreFileUploader } from '@/services/file-uploader';
 import type { CoreGroupRecord } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { CoreDomUtils, CoreGroups, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreGroups, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -241,7 +241,12 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     const forum = await AddonModForum.instance.getForum(this.courseId(), this.cmId());
     const [access, groups] = await Promise.all([
       AddonModForum.instance.getAccessInformation(forum),
-      this.fetchGroups(forum),
+      this.fetchGroups(forum).catch((error: unknown) => {
+        if (CoreUtils.instance.isWebServiceError(error)) {
+          throw error;
+        }
+        return undefined; // Nobody can tell without a network. The site chooses the group then.
+      }),
     ]);
     this.accessInfo.set(access);
     this.groups.set(groups ?? []);

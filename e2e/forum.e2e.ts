@@ -1,0 +1,261 @@
+import type { BrowserContext, Locator, Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import { control, startSignedIn, untilKept } from './steps.ts';
+
+const list = (page: Page) => page.locator('addon-mod-forum-index');
+const discussion = (page: Page) => page.locator('page-addon-mod-forum-discussion').last();
+const post = (page: Page, text: string) => discussion(page).locator('addon-mod-forum-post', { hasText: text }).last();
+const row = (page: Page, subject: string) => list(page).locator('.discussion', { hasText: subject });
+const subjects = (page: Page) => list(page).locator('.open');
+const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
+
+async function openForum(page: Page, client: string, cmId = 2100): Promise<void> {
+  await page.goto(`${client}/home/forum/${cmId}`);
+  await expect(list(page)).toBeVisible();
+}
+
+/** Chooses an entry of a menu: that of the page, of a row or of a post. */
+async function choose(menu: Locator, entry: string): Promise<void> {
+  await menu.getByRole('button', { name: 'More options' }).last().click();
+  await menu.page().locator('ion-popover').getByText(entry, { exact: true }).click();
+  await expect(menu.page().locator('ion-popover')).toHaveCount(0);
+}
+
+const bar = (page: Page) => page.locator('ion-header:visible').last();
+const chooseOnPage = (page: Page, entry: string) => choose(bar(page), entry);
+
+async function write(form: Locator, text: string): Promise<void> {
+  await form.locator('[contenteditable]').click();
+  await form.page().keyboard.press('ControlOrMeta+A');
+  await form.page().keyboard.type(text);
+}
+
+async function reply(page: Page, to: string, text: string): Promise<void> {
+  await post(page, to).getByRole('button', { name: 'Reply' }).click();
+  await write(discussion(page).locator('addon-mod-forum-reply-form'), text);
+  await discussion(page).getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(post(page, text)).toBeVisible();
+}
+
+/** Somebody else writes. */
+async function postAs(site: string, username: string, args: Record<string, string>): Promise<void> {
+  const account = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
+  const { token } = await (await fetch(`${site}/login/token.php`, { method: 'POST', body: account })).json();
+  const body = new URLSearchParams({ ...args, wstoken: token, wsfunction: 'mod_forum_add_discussion_post' });
+  const reply = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+  expect(await reply.json()).toHaveProperty('postid');
+}
+
+/** The messages that the site got for a function. */
+async function sent(site: string, name: string): Promise<string[]> {
+  const { requests } = await control(site);
+  const calls = requests.flatMap(({ functions }) => functions).filter((call) => call.name === name);
+  return calls.map(({ args }) => String((args as { message?: string }).message));
+}
+
+test('a learner finds what is new in forums of every kind, and sorts it', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  for (const [cmId, text, canStart] of [
+    [2101, 'The red boat is back', false],
+    [2102, 'Which boat shall we paint first?', false],
+    [2103, 'Why is it salty?', true],
+    [2104, 'Sound number one', true],
+    [2105, 'This forum closed on', false],
+  ] as const) {
+    await openForum(page, client, cmId);
+    await expect(list(page).getByText(text).first()).toBeVisible();
+    await expect(page.locator('ion-fab-button')).toHaveCount(canStart ? 1 : 0);
+  }
+
+  await openForum(page, client);
+  await expect(subjects(page).first()).toHaveText(/What did you find/);
+  await list(page).getByRole('button', { name: 'Sort' }).click();
+  await page.locator('ion-modal').getByText('Created, oldest first').click();
+  // The pinned one stays the first.
+  await expect(subjects(page).nth(1)).toHaveText('Day 1 on the water');
+  await expect(subjects(page)).toHaveCount(20);
+  await row(page, 'Day 19 on the water').scrollIntoViewIfNeeded();
+  await expect(subjects(page)).toHaveCount(28);
+
+  await choose(row(page, 'Who rows on Sunday?'), 'Star this discussion');
+  await expect(row(page, 'Who rows on Sunday?').getByLabel('Starred')).toBeVisible();
+  await expect(row(page, 'Who rows on Sunday?').getByLabel('2 unread posts')).toBeVisible();
+  await subjects(page).getByText('Who rows on Sunday?').click();
+  await expect(post(page, 'bring the tea').getByLabel('Not read yet')).toBeVisible();
+  await back(page);
+  await expect(row(page, 'Who rows on Sunday?').getByLabel('unread posts')).toHaveCount(0);
+  await openForum(page, client);
+  await expect(row(page, 'Who rows on Sunday?').getByLabel('unread posts')).toHaveCount(0);
+});
+
+test('a discussion reads as the learner likes it, and a link leads to one post', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site, 'lena');
+  await openForum(page, client);
+  await subjects(page).getByText('What did you find').click();
+  const posts = discussion(page).locator('addon-mod-forum-post');
+  await expect(posts).toHaveCount(11);
+  await expect(posts.last()).toContainText('I counted seven');
+  await chooseOnPage(page, 'Newest replies first');
+  await expect(posts.nth(1)).toContainText('I counted seven');
+  await chooseOnPage(page, 'Replies below what they answer');
+  await expect(posts.nth(2)).toContainText('Nearly.');
+
+  // Only she and her teacher see this.
+  const secret = post(page, 'Lovely notes');
+  await expect(secret).toContainText('A private reply');
+  await expect(secret.getByRole('button', { name: 'Reply' })).toHaveCount(0);
+  await expect(post(page, 'without claws').getByText('Field notes.pdf')).toBeVisible();
+  await expect(posts.first().getByRole('button', { name: 'rock pools' })).toBeVisible();
+
+  await posts.first().locator('ion-select').click();
+  await page.locator('ion-action-sheet').getByText('9', { exact: true }).click();
+  await expect.poll(async () => (await sent(site, 'core_rating_add_rating')).length).toBe(1);
+
+  const [, id] = /(\d+)$/.exec((await post(page, 'I counted seven').locator('header').getAttribute('id'))!)!;
+  const [, number] = /discussion\/(\d+)/.exec(page.url())!;
+  const link = `<a href="${site}/mod/forum/discuss.php?d=${number}#p${id}">seven arms</a>`;
+  await postAs(site, 'sam', { postid: id, subject: 'Re:', message: `<p>Look at this one: ${link}</p>` });
+  await page.goto(`${client}/home/discussion/${number}`);
+  await discussion(page).getByRole('link', { name: 'seven arms' }).click();
+  await expect(page).toHaveURL(new RegExp(`postId=${id}`));
+  await expect(post(page, 'I counted seven').locator('header')).toBeInViewport();
+});
+
+test('a teacher writes to all groups, changes a post and deletes it', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site, 'teacher');
+  await openForum(page, client);
+  await page.getByRole('button', { name: 'New discussion' }).click();
+  const form = page.locator('page-addon-mod-forum-new-discussion');
+  await form.getByLabel('Subject').fill('Life jackets & whistles');
+  await write(form, 'Wear them.');
+  await form.getByRole('button', { name: 'Files and options' }).click();
+  await form.getByText('Post to all my groups').click();
+  await form.getByText('Pin to the top').click();
+  await form.getByText('Send me a message about replies').click();
+  await form.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(row(page, 'Life jackets & whistles')).toHaveCount(2);
+  await expect(row(page, 'Life jackets & whistles').getByLabel('Pinned')).toHaveCount(2);
+
+  await subjects(page).getByText('Life jackets & whistles').first().click();
+  await reply(page, 'Wear them.', 'And close them.');
+  await choose(post(page, 'And close them.'), 'Edit');
+  const modal = page.locator('addon-mod-forum-edit-post');
+  await write(modal, 'And close them well.');
+  // The site is away for a moment: the text is not.
+  await control(site, { faults: [{ kind: 'error', function: 'mod_forum_update_discussion_post' }] });
+  await modal.getByRole('button', { name: 'Save changes' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(modal).toContainText('And close them well.');
+  await modal.getByRole('button', { name: 'Save changes' }).click();
+  await expect(post(page, 'And close them well.')).toBeVisible();
+
+  await choose(post(page, 'And close them well.'), 'Delete');
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await expect(post(page, 'And close them well.')).toHaveCount(0);
+  await chooseOnPage(page, 'Lock this discussion');
+  await expect(discussion(page).getByText('This discussion is locked')).toBeVisible();
+  await choose(post(page, 'Wear them.'), 'Delete');
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await expect(row(page, 'Life jackets & whistles')).toHaveCount(1);
+});
+
+/** Closes the app and opens it again. */
+async function restart(context: BrowserContext, page: Page, address: string): Promise<Page> {
+  await page.close();
+  const next = await context.newPage();
+  await next.goto(address);
+  return next;
+}
+
+test('nothing that is written on the boat gets lost, and nothing is sent twice', async ({
+  page: first,
+  context,
+  client,
+  site,
+}) => {
+  test.setTimeout(240_000);
+  let page = first;
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await untilKept(page);
+  await subjects(page).getByText('Lost: one left boot').click();
+  await expect(post(page, 'It stands in the office')).toBeVisible();
+  await back(page);
+  await subjects(page).getByText('What did you find').click();
+  await expect(post(page, 'Nearly.')).toBeVisible();
+
+  await context.setOffline(true);
+  await reply(page, 'Nearly.', 'We found the claw.');
+  await reply(page, 'without claws', 'There are two of them.');
+  await expect(discussion(page).getByText('This discussion has changes')).toBeVisible();
+  // A second answer to the same post goes on with the first.
+  await post(page, 'Nearly.').getByRole('button', { name: 'Reply' }).click();
+  const form = discussion(page).locator('addon-mod-forum-reply-form');
+  await expect(form).toContainText('We found the claw.');
+  await write(form, 'We found both claws.');
+  await form.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(post(page, 'We found both claws.')).toContainText('Not sent yet');
+
+  page = await restart(context, page, `${client}/home/forum/2100`);
+  await page.getByRole('button', { name: 'New discussion' }).click();
+  const page2 = page.locator('page-addon-mod-forum-new-discussion');
+  await page2.getByLabel('Subject').fill('A picture from the boat');
+  await write(page2, 'Look at that.');
+  await page2.getByRole('button', { name: 'Files and options' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page2.getByRole('button', { name: 'Add a file' }).click();
+  await page.locator('ion-action-sheet').getByText('Choose a file').click();
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><rect width="40" height="40"/></svg>';
+  await (await chooser).setFiles({ name: 'boat.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(svg) });
+  await expect(page2.getByText('boat.svg')).toBeVisible();
+  await page2.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(row(page, 'A picture from the boat')).toContainText('Not sent yet');
+
+  page = await restart(context, page, `${client}/home/forum/2100`);
+  await expect(row(page, 'A picture from the boat')).toContainText('Not sent yet');
+  await control(site, { clearRequests: true });
+  await context.setOffline(false);
+  await expect(row(page, 'A picture from the boat')).not.toContainText('Not sent yet', { timeout: 60_000 });
+  await expect
+    .poll(async () => (await sent(site, 'mod_forum_add_discussion_post')).sort(), { timeout: 60_000 })
+    .toEqual(['<p>There are two of them.</p>', '<p>We found both claws.</p>']);
+  expect(await sent(site, 'mod_forum_add_discussion')).toEqual(['<p>Look at that.</p>']);
+  await subjects(page).getByText('A picture from the boat').click();
+  await expect(post(page, 'Look at that.').locator('img[src*="boat"], img[src*="device"]').last()).toBeVisible();
+});
+
+test('what the site refuses stays, with its text', async ({ page, context, client, site }) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await subjects(page).getByText('Who rows on Sunday?').click();
+  await expect(post(page, 'bring the tea')).toBeVisible();
+  await control(site, { faults: [{ kind: 'error', function: 'mod_forum_add_discussion_post' }] });
+  await post(page, 'bring the tea').getByRole('button', { name: 'Reply' }).click();
+  const form = discussion(page).locator('addon-mod-forum-reply-form');
+  await write(form, 'And I the biscuits.');
+  await form.getByRole('button', { name: 'Post', exact: true }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(post(page, 'And I the biscuits.')).toContainText('Not sent yet');
+
+  await chooseOnPage(page, 'Synchronise now');
+  await expect(post(page, 'And I the biscuits.')).not.toContainText('Not sent yet');
+  expect(context.pages()).toHaveLength(1);
+});
+
+test('a downloaded forum reads without a network, with its pictures', async ({ page, context, client, site }) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await chooseOnPage(page, 'Download');
+  await bar(page).getByRole('button', { name: 'More options' }).click();
+  await expect(page.locator('ion-popover').getByText('Downloaded')).toBeVisible({ timeout: 60_000 });
+  await untilKept(page);
+  await context.setOffline(true);
+
+  const offline = await restart(context, page, `${client}/home/forum/2100`);
+  await subjects(offline).getByText('What did you find').click();
+  const picture = discussion(offline).getByRole('img', { name: 'The bay at low tide' });
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
+  await back(offline);
+  await subjects(offline).getByText('Day 20 on the water').click();
+  await expect(discussion(offline).getByText('Wind from the')).toBeVisible();
+});
