@@ -25,6 +25,7 @@ import './notes.ts';
 import './notifications.ts';
 import './page.ts';
 import './people.ts';
+import './quiz.ts';
 import './ratings.ts';
 import './resource.ts';
 import './site-plugins.ts';

@@ -9,6 +9,7 @@ export { AddonModLtiModule } from './lti/lti.module';
 export { AddonModResourceModule } from './resource/resource.module';
 export { AddonModUrlModule } from './url/url.module';
 export { AddonModPageModule } from './page/page.module';
+export { AddonModQuizModule } from './quiz/quiz.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';
 export { AddonStorageManagerModule } from './storagemanager/storagemanager.module';
 export { CoreGradesModule } from './grades/grades.module';

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { makeSingleton } from '@/singletons/singleton';
 import { fillIn } from './answers';
-import { contentOf, sequenceCheckOf, textOf } from './content';
+import { answersIn, contentOf, sequenceCheckOf, textOf } from './content';
 import type { CoreQuestionAnswers, CoreQuestionRecord, CoreQuestionSequenceChecks } from './records';
 
 /** The class that shows a state, by the site's name of it. Others have nothing to show. */
@@ -47,6 +47,11 @@ export class CoreQuestionProvider {
       }
     }
     return checks;
+  }
+
+  /** What the site holds as answered: the fields of a question with their values. */
+  getSavedAnswers(question: CoreQuestionRecord): CoreQuestionAnswers {
+    return answersIn(contentOf(question));
   }
 
   /** The questions with answers of the device in place of those that the site knows. Sequence checks stay. */

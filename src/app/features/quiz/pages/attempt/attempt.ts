@@ -1,0 +1,112 @@
+import { Component, OnInit, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { translatedError } from '@/classes/translated-error';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { idParam } from '@/singletons/params';
+import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
+import { AddonModQuizHelper } from '../../services/quiz-helper';
+import { AddonModQuizOffline } from '../../services/quiz-offline';
+import type { AddonModQuizQuiz, AddonModQuizShownAttempt } from '../../services/quiz-records';
+
+/** What one attempt brought, and the way to its review. */
+@Component({
+  selector: 'page-addon-mod-quiz-attempt',
+  imports: [
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    IonButton,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  templateUrl: './attempt.html',
+})
+export class AddonModQuizAttemptPage implements OnInit {
+  readonly attemptId = input.required({ transform: idParam });
+  readonly quizId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+
+  protected readonly component = AddonModQuizProvider.COMPONENT;
+  protected readonly quiz = signal<AddonModQuizQuiz | undefined>(undefined);
+  protected readonly attempt = signal<AddonModQuizShownAttempt | undefined>(undefined);
+  /** HTML */
+  protected readonly feedback = signal('');
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.loaded.set(false);
+    await this.fetchQuizData();
+    this.loaded.set(true);
+  }
+
+  protected async doRefresh(refresher: { complete(): void }): Promise<void> {
+    await CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()));
+    await this.fetchQuizData();
+    refresher.complete();
+  }
+
+  protected openReview(): void {
+    void CoreNavigator.instance.push('AddonModQuizReviewPage', {
+      courseId: this.courseId(),
+      quizId: this.quizId(),
+      attemptId: this.attemptId(),
+    });
+  }
+
+  private async fetchQuizData(): Promise<void> {
+    const quizzes = AddonModQuiz.instance;
+    try {
+      const record = await quizzes.getQuizById(this.courseId(), this.quizId());
+      this.quiz.update((quiz) => quiz ?? record);
+      const options = { cmId: record.coursemodule };
+      const [access, attempts, reviewOptions, kept] = await Promise.all([
+        quizzes.getQuizAccessInformation(record.id, options),
+        quizzes.getUserAttempts(record.id, options),
+        quizzes.getCombinedReviewOptions(record.id, options),
+        AddonModQuizOffline.instance.getAttempt(this.attemptId()),
+      ]);
+      const attempt = attempts.find(({ id }) => id === this.attemptId());
+      if (!attempt) {
+        throw translatedError('addon.mod_quiz.errorgetattempt');
+      }
+      const quiz = AddonModQuizHelper.instance.getShownQuiz(record, access, reviewOptions);
+      const grade = quizzes.rescaleGrade(attempt.sumgrades, quiz);
+      this.feedback.set(
+        quiz.showFeedbackColumn && grade !== undefined
+          ? await quizzes.getFeedbackForGrade(quiz.id, grade, options)
+          : '',
+      );
+      this.quiz.set(quiz);
+      this.attempt.set(
+        AddonModQuizHelper.instance.getShownAttempt(quiz, { ...attempt, finishedOffline: !!kept?.finished }),
+      );
+      this.failure.set(undefined);
+    } catch (error) {
+      this.failure.set(error);
+    }
+  }
+}

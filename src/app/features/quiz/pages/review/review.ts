@@ -1,0 +1,152 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreQuestion, CoreQuestionComponent, CoreQuestionRecord } from '@/features/question';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreDomUtils } from '@/singletons/companions';
+import { openModal } from '@/singletons/modal';
+import { idParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
+import { AddonModQuizQuestionHeaderComponent } from '../../components/question-header/question-header';
+import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
+import type { AddonModQuizQuiz, AddonModQuizReview } from '../../services/quiz-records';
+import { AddonModQuizReviewedAttempt, summarizeReview } from './summary';
+
+/** In place of a page number: all questions at once. */
+const ALL = -1;
+/** Below that: there is nothing further. */
+const NOTHING = -2;
+
+/** What was answered in an attempt, and what was right. */
+@Component({
+  selector: 'page-addon-mod-quiz-review',
+  imports: [
+    AddonModQuizQuestionHeaderComponent,
+    CoreFormatDatePipe,
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreQuestionComponent,
+    IonButton,
+    IonCard,
+    IonCardHeader,
+    IonCardTitle,
+    IonContent,
+    IonIcon,
+    IonRefresher,
+    IonRefresherContent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './review.html',
+  styleUrl: './review.css',
+})
+export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHost {
+  readonly attemptId = input.required({ transform: idParam });
+  readonly quizId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+
+  protected readonly component = AddonModQuizProvider.COMPONENT;
+  protected readonly quiz = signal<AddonModQuizQuiz | undefined>(undefined);
+  protected readonly attempt = signal<AddonModQuizReviewedAttempt | undefined>(undefined);
+  protected readonly additionalData = signal<AddonModQuizReview['additionaldata']>([]);
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+
+  /** All questions: the list needs them, and so no page has to be waited for. */
+  readonly navigation = signal<CoreQuestionRecord[]>([]);
+  /** -1 while all of them are shown. */
+  private readonly page = signal(0);
+  readonly showAll = computed(() => this.page() === ALL);
+  readonly currentPage = computed(() => (this.showAll() ? undefined : this.page()));
+  readonly numPages = computed(() => new Set(this.navigation().map(({ page }) => page)).size);
+  protected readonly questions = computed(() =>
+    this.navigation().filter(({ page }) => this.showAll() || page === this.page()),
+  );
+  protected readonly previousPage = computed(() => (this.showAll() ? NOTHING : this.page() - 1));
+  protected readonly nextPage = computed(() =>
+    this.showAll() || this.page() + 1 >= this.numPages() ? NOTHING : this.page() + 1,
+  );
+
+  private readonly content = viewChild.required(IonContent);
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.loaded.set(false);
+    await this.fetchData({});
+    this.loaded.set(true);
+  }
+
+  changePage(page: number, _fromNavigation = false, slot?: number): void {
+    // While all questions are shown, the one from the list is there already.
+    if (!this.showAll()) {
+      this.page.set(page);
+      void this.content().scrollToTop(0);
+    }
+    if (slot) {
+      this.scrollToQuestion(slot);
+    }
+  }
+
+  switchMode(): void {
+    this.page.update((page) => (page === ALL ? 0 : ALL));
+  }
+
+  protected scrollToQuestion(slot: number): void {
+    // The page is drawn by then.
+    setTimeout(() =>
+      CoreDomUtils.instance.scrollToElementBySelector(this.content(), `#addon-mod_quiz-question-${slot}`),
+    );
+  }
+
+  protected async refreshData(refresher: { complete(): void }): Promise<void> {
+    await this.fetchData({ readingStrategy: ReadingStrategy.PreferNetwork });
+    refresher.complete();
+  }
+
+  protected async openNavigation(): Promise<void> {
+    const label: string = Translate.instance.instant('addon.mod_quiz.quiznavigation');
+    await openModal(AddonModQuizNavigationModalPage, { page: this, isReview: true }, label);
+  }
+
+  private async fetchData(options: CoreReadOptions): Promise<void> {
+    try {
+      const quiz = await AddonModQuiz.instance.getQuizById(this.courseId(), this.quizId(), options);
+      const own = { cmId: quiz.coursemodule, ...options };
+      const [reviewOptions, review] = await Promise.all([
+        AddonModQuiz.instance.getCombinedReviewOptions(quiz.id, own),
+        AddonModQuiz.instance.getAttemptReview(this.attemptId(), own),
+      ]);
+      const { attempt, additionalData } = summarizeReview(quiz, review, reviewOptions);
+      this.quiz.set(quiz);
+      this.attempt.set(attempt);
+      this.additionalData.set(additionalData);
+      this.navigation.set(CoreQuestion.instance.prepareQuestions(review.questions));
+      this.failure.set(undefined);
+    } catch (error) {
+      if (this.attempt()) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetattempt', true);
+      } else {
+        this.failure.set(error);
+      }
+    }
+  }
+}

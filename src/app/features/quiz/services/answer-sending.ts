@@ -1,0 +1,72 @@
+import { signal } from '@angular/core';
+import type { CoreQuestionAnswers } from '@/features/question';
+import { CoreApp, CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { AddonModQuiz } from './quiz';
+import { AddonModQuizOffline } from './quiz-offline';
+import type { AddonModQuizAttempt, AddonModQuizPreflightData, AddonModQuizQuiz } from './quiz-records';
+import { AddonModQuizSync } from './quiz-sync';
+
+/** Where the answers of a player go: to the site, or, in quizzes that allow it, to the device while there is no network. */
+export class AddonModQuizAnswerSending {
+  /** Whether the attempt is played without the site at the moment. */
+  readonly offline = signal(false);
+
+  /**
+   * Hands in a page.
+   *
+   * @returns The state of the attempt from now on.
+   */
+  async send(
+    quiz: AddonModQuizQuiz,
+    attempt: AddonModQuizAttempt,
+    answers: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    finish: boolean,
+    timeUp: boolean,
+  ): Promise<string> {
+    await this.goOnlineIfPossible(quiz, attempt, preflightData);
+    if (!this.offline()) {
+      try {
+        return await AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, false);
+      } catch (error) {
+        if (!quiz.allowofflineattempts || CoreUtils.instance.isWebServiceError(error)) {
+          throw error;
+        }
+        this.offline.set(true);
+      }
+    }
+    return AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, true);
+  }
+
+  /** Sends what the device has kept of the attempt, and tells the user when the site couldn't take something. */
+  async sendKept(
+    quiz: AddonModQuizQuiz,
+    attempt: AddonModQuizAttempt,
+    preflightData: AddonModQuizPreflightData,
+  ): Promise<void> {
+    const waiting = await AddonModQuizOffline.instance.getAttempt(attempt.id);
+    if (!waiting) {
+      return;
+    }
+    const { warnings } = await AddonModQuizSync.instance.sendAttempt(quiz, waiting, preflightData);
+    if (warnings.length) {
+      void CoreDomUtils.instance.showErrorModal(warnings[0]);
+    }
+  }
+
+  private async goOnlineIfPossible(
+    quiz: AddonModQuizQuiz,
+    attempt: AddonModQuizAttempt,
+    preflightData: AddonModQuizPreflightData,
+  ): Promise<void> {
+    if (!this.offline() || !CoreApp.instance.isOnline()) {
+      return;
+    }
+    try {
+      await this.sendKept(quiz, attempt, preflightData);
+      this.offline.set(false);
+    } catch {
+      // It goes on without the site. What is kept is sent later.
+    }
+  }
+}

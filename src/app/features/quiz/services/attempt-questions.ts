@@ -1,0 +1,39 @@
+import { CoreQuestionAnswers, CoreQuestionDelegate, CoreQuestionRecord } from '@/features/question';
+import { makeSingleton } from '@/singletons/singleton';
+import { Translate } from '@/singletons/platform';
+
+class QuestionTypes extends makeSingleton(CoreQuestionDelegate) {}
+
+/** Fields in which nothing was answered. */
+const EMPTY_VALUES = ['', '0', '-1'];
+
+/** Whether a field holds something that the user answered: no check, no flag, no number of a draft area. */
+export function isAnswered(name: string, value: string): boolean {
+  return !/_:|_-|answerformat$|:itemid$|_attachments$/.test(name) && !EMPTY_VALUES.includes(value);
+}
+
+/** Questions of a list as they stand on the device: the site doesn't know yet that they are answered. */
+export function answeredOnDevice(
+  questions: readonly CoreQuestionRecord[],
+  answers: CoreQuestionAnswers,
+): CoreQuestionRecord[] {
+  const answered = new Set(
+    Object.entries(answers)
+      .filter(([name, value]) => isAnswered(name, value))
+      .map(([name]) => Number(/^q\d+:(\d+)_/.exec(name)?.[1])),
+  );
+  const status: string = Translate.instance.instant('core.question.answersaved');
+  return questions.map((question) =>
+    answered.has(question.slot) ? { ...question, status, stateClass: 'core-question-answersaved' } : question,
+  );
+}
+
+/** Why an attempt can't be handed in from here; empty when it can. */
+export async function getPreventSubmitMessages(questions: readonly CoreQuestionRecord[]): Promise<string[]> {
+  const types = QuestionTypes.instance;
+  await types.handlersInitPromise;
+  const unsupported = new Set(questions.map(({ type }) => type).filter((type) => !types.isSupported(type)));
+  return [...unsupported].map((type): string =>
+    Translate.instance.instant('core.question.errorquestionnotsupported', { $a: type }),
+  );
+}

@@ -1,0 +1,81 @@
+import { Injectable } from '@angular/core';
+import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
+import { CoreQuestionAnswers, CoreQuestionOffline } from '@/features/question';
+import { CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import type { AddonModQuizAttempt, AddonModQuizQuiz } from './quiz-records';
+import { ATTEMPTS_TABLE } from './quiz-tables';
+
+const COMPONENT = 'mod_quiz';
+
+/** What the device knows of an attempt that the site doesn't. */
+export interface AddonModQuizOfflineAttempt {
+  id: number;
+  quizid: number;
+  courseid: number;
+  uniqueid: number;
+  currentpage: number;
+  finished: number;
+  maybesent: number;
+}
+
+/** Answers on the device, as long as the site doesn't have them. Sites are the current one by default. */
+@Injectable({ providedIn: 'root' })
+export class AddonModQuizOfflineProvider {
+  /**
+   * Keeps the answers of a page. Those of other pages stay.
+   *
+   * @param end Whether the user handed the attempt in, or its time ended it.
+   */
+  async saveAttempt(
+    quiz: Pick<AddonModQuizQuiz, 'id' | 'course'>,
+    attempt: AddonModQuizAttempt,
+    answers: CoreQuestionAnswers,
+    { finish = false, timeUp = false } = {},
+    siteId?: string,
+  ): Promise<void> {
+    const finished = timeUp ? 2 : Number(finish);
+    const row: SQLiteDBBatchStatement = [
+      `INSERT OR REPLACE INTO ${ATTEMPTS_TABLE} (id, quizid, courseid, uniqueid, currentpage, finished, maybesent)
+       VALUES (?, ?, ?, ?, ?, ?, 0)`,
+      [attempt.id, quiz.id, quiz.course, attempt.uniqueid, Math.max(0, attempt.currentpage), finished],
+    ];
+    // One batch: answers without their attempt would never be sent.
+    await CoreQuestionOffline.instance.saveAnswers(COMPONENT, attempt.id, answers, siteId, [row]);
+  }
+
+  async getAttempts(quizId?: number, siteId?: string): Promise<AddonModQuizOfflineAttempt[]> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    return db.getRecords<AddonModQuizOfflineAttempt>(ATTEMPTS_TABLE, quizId ? { quizid: quizId } : undefined, 'id');
+  }
+
+  async getAttempt(attemptId: number, siteId?: string): Promise<AddonModQuizOfflineAttempt | undefined> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    const [attempt] = await db.getRecords<AddonModQuizOfflineAttempt>(ATTEMPTS_TABLE, { id: attemptId });
+    return attempt;
+  }
+
+  /** For the screen: with files' numbers as they were. */
+  getAnswers(attemptId: number, siteId?: string): Promise<CoreQuestionAnswers> {
+    return CoreQuestionOffline.instance.getAnswers(COMPONENT, attemptId, siteId);
+  }
+
+  getAnswersToSend(attemptId: number, siteId: string): Promise<CoreQuestionAnswers> {
+    return CoreQuestionOffline.instance.getAnswersToSend(COMPONENT, attemptId, siteId);
+  }
+
+  /** The site is about to be told that the attempt has ended. */
+  async markAsMaybeSent(attemptId: number, siteId: string): Promise<void> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    await db.updateRecords(ATTEMPTS_TABLE, { maybesent: 1 }, { id: attemptId });
+  }
+
+  /** The site has everything, or it was given up. */
+  removeAttempt(attemptId: number, siteId?: string): Promise<void> {
+    return CoreQuestionOffline.instance.removeAnswers(COMPONENT, attemptId, siteId, [
+      [`DELETE FROM ${ATTEMPTS_TABLE} WHERE id = ?`, [attemptId]],
+    ]);
+  }
+}
+
+export class AddonModQuizOffline extends makeSingleton(AddonModQuizOfflineProvider) {}

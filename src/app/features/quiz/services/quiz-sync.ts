@@ -1,0 +1,164 @@
+import { Injectable } from '@angular/core';
+import { translatedError } from '@/classes/translated-error';
+import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
+import { CoreSites, CoreUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModQuizAccessRules } from './access-rule-delegate';
+import { isAnswered } from './attempt-questions';
+import { getKnownPreflightData } from './preflight-memory';
+import { AddonModQuiz, AddonModQuizProvider } from './quiz';
+import { AddonModQuizOffline, AddonModQuizOfflineAttempt } from './quiz-offline';
+import type { AddonModQuizAttempt, AddonModQuizPreflightData, AddonModQuizQuiz } from './quiz-records';
+
+const FINISHED_STATES = [AddonModQuizProvider.ATTEMPT_FINISHED, AddonModQuizProvider.ATTEMPT_ABANDONED];
+
+/** Brings answers of the device to the site. */
+@Injectable({ providedIn: 'root' })
+export class AddonModQuizSyncProvider extends CoreFeatureSync {
+  /** Something was sent that nobody asked for. Payload: `quizId`, `courseId` and the result. */
+  static readonly AUTO_SYNCED = 'addon_mod_quiz_auto_synced';
+
+  constructor() {
+    super(AddonModQuizProvider.COMPONENT, AddonModQuizSyncProvider.AUTO_SYNCED);
+  }
+
+  protected override async getWaitingItems(siteId: string): Promise<number[]> {
+    const attempts = await AddonModQuizOffline.instance.getAttempts(undefined, siteId);
+    return [...new Set(attempts.map(({ quizid }) => quizid))];
+  }
+
+  protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
+    const quizId = Number(item);
+    const result: CoreSyncResult = { updated: false, warnings: [] };
+    for (const waiting of await AddonModQuizOffline.instance.getAttempts(quizId, siteId)) {
+      const quiz = await AddonModQuiz.instance.getQuizById(waiting.courseid, quizId, { siteId });
+      const preflightData = await this.getPreflightData(quiz, siteId);
+      const { warnings } = await this.sendAttempt(quiz, waiting, preflightData, siteId);
+      result.updated = true;
+      result.warnings.push(...warnings);
+    }
+    return result;
+  }
+
+  protected override async getEventData(item: string, siteId: string): Promise<object> {
+    const [waiting] = await AddonModQuizOffline.instance.getAttempts(Number(item), siteId);
+    return { quizId: Number(item), courseId: waiting?.courseid };
+  }
+
+  /**
+   * Sends what the device has of one attempt. Fails when that can't be done now: then everything stays as it is.
+   *
+   * @returns What became of answers that the site can't take any more, for the user.
+   */
+  async sendAttempt(
+    quiz: AddonModQuizQuiz,
+    waiting: AddonModQuizOfflineAttempt,
+    preflightData: AddonModQuizPreflightData,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<{ warnings: string[] }> {
+    const warnings: string[] = [];
+    const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    const attempt = (await AddonModQuiz.instance.getUserAttempts(quiz.id, options)).find(({ id }) => id === waiting.id);
+    if (!attempt || FINISHED_STATES.includes(attempt.state)) {
+      if (!waiting.maybesent && (await this.holdsAnswers(waiting, siteId))) {
+        warnings.push(Translate.instance.instant('addon.mod_quiz.warningattemptfinished'));
+      }
+    } else {
+      const { answers, discarded } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
+      // Whose answers were lost wants to look at them again before the end.
+      const finish = waiting.finished === 1 && !discarded;
+      if (discarded) {
+        const text = waiting.finished ? 'warningdatadiscardedfromfinished' : 'warningdatadiscarded';
+        warnings.push(Translate.instance.instant(`addon.mod_quiz.${text}`));
+      }
+      if (waiting.finished) {
+        await AddonModQuizOffline.instance.markAsMaybeSent(waiting.id, siteId);
+      }
+      const timeUp = waiting.finished === 2;
+      await AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, false, siteId);
+    }
+    await AddonModQuizOffline.instance.removeAttempt(waiting.id, siteId);
+    await CoreUtils.instance.ignoreErrors(
+      Promise.all([
+        AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course, siteId),
+        AddonModQuiz.instance.invalidateAttempt(waiting.id, siteId),
+      ]),
+    );
+    return { warnings };
+  }
+
+  /** The answers that still belong to the state of their questions on the site. */
+  private async getUsableAnswers(
+    attempt: AddonModQuizAttempt,
+    waiting: AddonModQuizOfflineAttempt,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<{ answers: CoreQuestionAnswers; discarded: boolean }> {
+    const kept = await AddonModQuizOffline.instance.getAnswersToSend(waiting.id, siteId);
+    if (!Object.keys(kept).length || attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE) {
+      return { answers: {}, discarded: false };
+    }
+    const questions = await AddonModQuiz.instance.getAttemptSummary(attempt.id, preflightData, {
+      readingStrategy: ReadingStrategy.OnlyNetwork,
+      siteId,
+    });
+    const answers: CoreQuestionAnswers = {};
+    let discarded = false;
+    for (const question of questions) {
+      const prefix = `q${attempt.uniqueid}:${question.slot}_`;
+      const own = Object.entries(kept).filter(([name]) => name.startsWith(prefix));
+      const check = kept[`${prefix}:sequencecheck`];
+      if (!own.length) {
+        continue;
+      }
+      if (check === String(question.sequencecheck)) {
+        Object.assign(answers, Object.fromEntries(own));
+      } else {
+        discarded ||= await this.differsFromSite(question, own, attempt, preflightData, siteId);
+      }
+    }
+    return { answers, discarded };
+  }
+
+  /** An answer may have arrived although the site's reply didn't: then nothing is lost. */
+  private async differsFromSite(
+    { slot, page }: CoreQuestionRecord,
+    own: [name: string, value: string][],
+    attempt: AddonModQuizAttempt,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<boolean> {
+    const data = await CoreUtils.instance.ignoreErrors(
+      AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, {
+        readingStrategy: ReadingStrategy.OnlyNetwork,
+        siteId,
+      }),
+    );
+    const question = data?.questions.find((one) => one.slot === slot);
+    const saved = question && CoreQuestion.instance.getSavedAnswers(question);
+    return own.some(([name, value]) => isAnswered(name, value) && saved?.[name] !== value);
+  }
+
+  private async holdsAnswers({ id }: AddonModQuizOfflineAttempt, siteId: string): Promise<boolean> {
+    return Object.keys(await AddonModQuizOffline.instance.getAnswers(id, siteId)).length > 0;
+  }
+
+  private async getPreflightData(quiz: AddonModQuizQuiz, siteId: string): Promise<AddonModQuizPreflightData> {
+    const options = { cmId: quiz.coursemodule, siteId };
+    const { activerulenames } = await AddonModQuiz.instance.getQuizAccessInformation(quiz.id, options);
+    const known = {
+      ...AddonModQuizAccessRules.instance.getFixedPreflightData(activerulenames),
+      ...getKnownPreflightData(quiz.id, siteId),
+    };
+    const situation = { quiz, offline: false, prefetch: true, attempt: {} as AddonModQuizAttempt };
+    if ((await AddonModQuizAccessRules.instance.getRulesToAsk(activerulenames, situation, known)).length) {
+      throw translatedError('addon.mod_quiz.opentosend');
+    }
+    return known;
+  }
+}
+
+export class AddonModQuizSync extends makeSingleton(AddonModQuizSyncProvider) {}
