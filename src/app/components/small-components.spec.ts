@@ -21,10 +21,10 @@ describe('small components', () => {
     [{}, 'ION-SPINNER', undefined],
     [{ loading: false, enabled: false, status: 'downloading' }, 'ION-SPINNER', undefined],
     [{ loading: false, enabled: false, status: 'notdownloaded' }, undefined, undefined],
-    [{ loading: false, enabled: true, status: 'notdownloaded' }, 'ION-BUTTON', false],
-    [{ loading: false, enabled: true, status: 'outdated' }, 'ION-BUTTON', true],
-    [{ loading: false, enabled: true, status: 'downloaded' }, 'ION-BUTTON', true],
-    [{ loading: false, enabled: true, status: 'downloaded', canTrustDownload: true }, 'ION-ICON', undefined],
+    [{ loading: false, enabled: true, status: 'notdownloaded' }, 'BUTTON', false],
+    [{ loading: false, enabled: true, status: 'outdated' }, 'BUTTON', true],
+    [{ loading: false, enabled: true, status: 'downloaded' }, 'BUTTON', true],
+    [{ loading: false, enabled: true, status: 'downloaded', canTrustDownload: true }, 'SPAN', undefined],
     [{ loading: false, enabled: true, status: 'notdownloadable' }, undefined, undefined],
   ])('the download button with %j is %s and gives %s', async (inputs, tag, refresh) => {
     const fixture = await make(CoreDownloadRefreshComponent, inputs);
@@ -35,7 +35,7 @@ describe('small components', () => {
 
     const control: HTMLElement | undefined = fixture.nativeElement.children[0];
     expect(control?.tagName).toBe(tag);
-    if (tag === 'ION-BUTTON') {
+    if (tag === 'BUTTON') {
       control?.click();
       expect(rowOpened).not.toHaveBeenCalled();
     }

@@ -18,6 +18,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { CoreFilter } from '@/services/filter';
 import { CoreTextElementToShow, CoreTextElementsDelegate } from '@/services/text-elements';
 import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
+import { measureTogether } from '@/services/utils/dom/measure-together';
 import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
@@ -27,6 +28,9 @@ import { addMagnifyingGlasses, fitTables } from './format-text/images';
 
 /** On windows of this size and more, both ways, texts are never cut. */
 const LARGE_WINDOW = 576;
+
+/** Markup, characters written as such, formulas, and words in several languages or lines. */
+const NEEDS_WORK = /[<&\\${\n\r]/;
 
 /**
  * Shows HTML of a site or of its users: safe, in the reader's language, with working links, and with its files from the
@@ -65,8 +69,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   readonly afterRender = output<void>();
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly content = inject(IonContent, { optional: true });
-  private readonly textElements = inject(CoreTextElementsDelegate);
+  /** Asked for what only some texts need: lists are full of plain names. */
   private readonly injector = inject(Injector);
   private readonly isOn = CoreUtils.instance.isTrueOrOne;
   private canBeCut = false;
@@ -100,6 +103,14 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       return;
     }
 
+    if (!this.highlight() && !this.maxHeight() && !this.fullOnClick() && !NEEDS_WORK.test(text)) {
+      // At once: most names are like that, and lists are full of them.
+      this.destroyComponents();
+      this.element.textContent = text;
+      this.finishRender();
+      return;
+    }
+
     const maxHeight = Number(this.maxHeight()) || 0;
     if (maxHeight && !this.element.hasAttribute('maxHeight')) {
       this.element.setAttribute('maxHeight', String(maxHeight));
@@ -126,9 +137,12 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     this.destroyComponents();
     this.element.replaceChildren(...contents.container.childNodes);
     this.components = contents.elements.map((element) => this.showComponent(element));
-    this.canBeCut = !!maxHeight && this.element.hasChildNodes() && (this.isOn(this.fullOnClick()) || isSmallWindow());
-    if (this.canBeCut) {
-      this.calculateHeight();
+    this.canBeCut = false;
+    if (maxHeight && this.element.hasChildNodes()) {
+      await this.cut(maxHeight);
+      if (!isCurrent()) {
+        return;
+      }
     }
     addMagnifyingGlasses(this.element, (image) => this.viewImage(image));
     this.element.classList.remove('core-disable-media-adapt');
@@ -181,11 +195,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
     await CoreFilter.instance.treatElements(container, options, this.isFiltered());
     const surroundings = { siteId: site?.getId(), component: this.component(), componentId: this.componentId() };
-    const elements = await this.textElements.takeOut(container, surroundings);
+    const elements = await this.injector.get(CoreTextElementsDelegate).takeOut(container, surroundings);
     await treatElements(container, {
       ...surroundings,
       site,
-      content: this.content,
+      content: this.injector.get(IonContent, null, { optional: true }),
       adaptImages: this.isOn(this.adaptImg()),
     });
     return { container, elements };
@@ -211,30 +225,40 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         if (loaded && this.element.parentElement?.closest(`#${CSS.escape(uniqueId)}`)) {
           fitTables(this.element);
           if (this.canBeCut) {
-            this.calculateHeight();
+            this.showCut(this.isHigherThan(Number(this.maxHeight()) || 0));
           }
         }
       },
     );
   }
 
-  private calculateHeight(): void {
-    const maxHeight = Number(this.maxHeight()) || 0;
-    if (!maxHeight) {
-      return;
-    }
-    const { style } = this.element;
-    const current = style.maxHeight;
-    style.maxHeight = '';
-    const height = CoreDomUtils.instance.getElementHeight(this.element);
-    style.maxHeight = current;
+  private async cut(maxHeight: number): Promise<void> {
+    const isTooHigh = await measureTogether(() => {
+      this.canBeCut = this.isOn(this.fullOnClick()) || isSmallWindow();
+      return this.canBeCut && this.isHigherThan(maxHeight);
+    });
+    this.showCut(isTooHigh);
+  }
 
-    const isTooHigh = !height || height > maxHeight;
+  private showCut(isTooHigh: boolean): void {
     if (isTooHigh && !this.showMoreDisplayed) {
-      this.displayShowMore(maxHeight);
+      this.displayShowMore(Number(this.maxHeight()));
     } else if (!isTooHigh && this.showMoreDisplayed) {
       this.hideShowMore();
     }
+  }
+
+  private isHigherThan(maxHeight: number): boolean {
+    const { style } = this.element;
+    const current = style.maxHeight;
+    if (current) {
+      style.maxHeight = '';
+    }
+    const height = CoreDomUtils.instance.getElementHeight(this.element);
+    if (current) {
+      style.maxHeight = current;
+    }
+    return !height || height > maxHeight;
   }
 
   private displayShowMore(maxHeight: number): void {

@@ -8,6 +8,7 @@ export { AddonModFolderModule } from './folder/folder.module';
 export { AddonModLtiModule } from './lti/lti.module';
 export { AddonModResourceModule } from './resource/resource.module';
 export { AddonModUrlModule } from './url/url.module';
+export { AddonModLabelModule } from './label/label.module';
 export { AddonModPageModule } from './page/page.module';
 export { AddonModQuizModule } from './quiz/quiz.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';

@@ -1,6 +1,4 @@
 import { Component, computed, input, output } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreConstants } from '@/singletons/constants';
@@ -8,7 +6,7 @@ import { CoreConstants } from '@/singletons/constants';
 /** Shows whether something is on the device, and offers to download or refresh it. */
 @Component({
   selector: 'core-download-refresh',
-  imports: [IonButton, IonIcon, IonSpinner, TranslatePipe],
+  imports: [IonSpinner, TranslatePipe],
   templateUrl: 'download-refresh.html',
   styleUrl: 'download-refresh.css',
 })

@@ -8,6 +8,7 @@ import { CoreInit } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Network } from '@/singletons/platform';
 import { moduleRoute } from './frame/module-route';
+import { initCoreCoursePlacesDB } from './services/course-places';
 import { initCoreCourseDB } from './services/course-status';
 import { moduleLinks } from './services/module-links';
 
@@ -39,6 +40,7 @@ const unsupportedModule = async () =>
 export class CoreCoursesModule {
   constructor() {
     initCoreCourseDB();
+    initCoreCoursePlacesDB();
     inject(CoreNavigatorProvider).registerPages({
       CoreCourseSectionPage: 'course/:courseId',
       CoreCourseListModTypePage: 'course/:courseId/type/:modName',

@@ -39,11 +39,23 @@ export class CoreCourseDownloads {
     return this.running.has(`${siteId} ${courseId}`);
   }
 
-  /** What a download would have to fetch of the modules. */
-  async getMissing(modules: readonly CoreCourseModuleRecord[], courseId: number): Promise<CoreCourseModuleRecord[]> {
+  /**
+   * What a download would have to fetch of the modules.
+   *
+   * @param refresh Also what is there, where the site can't tell whether it has changed.
+   */
+  async getMissing(
+    modules: readonly CoreCourseModuleRecord[],
+    courseId: number,
+    refresh = false,
+  ): Promise<CoreCourseModuleRecord[]> {
     const states = await CoreCourseModulePrefetch.instance.getModulesDownloadStates(modules, courseId);
     const missing: (CoreDownloadStatus | undefined)[] = [CoreConstants.NOT_DOWNLOADED, CoreConstants.OUTDATED];
-    return modules.filter(({ id }) => missing.includes(states.get(id)?.status));
+    return modules.filter(({ id }) => {
+      const state = states.get(id);
+      const isUncertain = state?.status === CoreConstants.DOWNLOADED && !state.canCheckUpdates;
+      return missing.includes(state?.status) || (refresh && isUncertain);
+    });
   }
 
   /** All of them, also when some fail; then fails with the first failure. */
@@ -51,6 +63,7 @@ export class CoreCourseDownloads {
     modules: readonly CoreCourseModuleRecord[],
     courseId: number,
     onProgress?: CoreCourseDownloadProgressCallback,
+    refresh = false,
   ): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     const runner = new CoreQueueRunner(PARALLEL_MODULES);
@@ -64,7 +77,7 @@ export class CoreCourseDownloads {
             // Another account must not get it. The rest follows when the user is back.
             throw new CoreCanceledError();
           }
-          await CoreCourseModulePrefetch.instance.downloadModule(module, courseId);
+          await CoreCourseModulePrefetch.instance.downloadModule(module, courseId, refresh);
           onProgress?.({ count: ++count, total });
         }),
       ),
@@ -72,12 +85,12 @@ export class CoreCourseDownloads {
   }
 
   /** Joins a download of the course that is under way. */
-  downloadCourse(courseId: number, onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
+  downloadCourse(courseId: number, onProgress?: CoreCourseDownloadProgressCallback, refresh = false): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     const key = `${siteId} ${courseId}`;
     let run = this.running.get(key);
     if (!run) {
-      run = this.fetchCourse(courseId, siteId, onProgress).finally(() => this.running.delete(key));
+      run = this.fetchCourse(courseId, siteId, onProgress, refresh).finally(() => this.running.delete(key));
       this.running.set(key, run);
     }
     return run;
@@ -134,6 +147,7 @@ export class CoreCourseDownloads {
     courseId: number,
     siteId: string,
     onProgress?: CoreCourseDownloadProgressCallback,
+    refresh = false,
   ): Promise<void> {
     const stored = await CoreCourse.instance.getCourseStatus(courseId, siteId);
     // A download that was interrupted has nothing to go back to.
@@ -152,10 +166,11 @@ export class CoreCourseDownloads {
       const missing = await this.getMissing(
         sections.flatMap((section) => section.modules),
         courseId,
+        refresh,
       );
       await allPromises([
         CoreFilepool.instance.addFilesToQueue(siteId, files, COURSE_COMPONENT, courseId),
-        this.downloadModules(missing, courseId, onProgress),
+        this.downloadModules(missing, courseId, onProgress, refresh),
       ]);
     } catch (error) {
       if (CoreSites.instance.getCurrentSiteId() === siteId) {

@@ -112,21 +112,30 @@ export class CoreCourseHelperProvider {
     await downloads.deleteModuleData(module, courseId);
   }
 
-  /** Downloads what is missing of some modules of a course: those of a section, for example. Asks before much data. */
+  /**
+   * Downloads what is missing of some modules of a course: those of a section, for example. Asks before much data.
+   *
+   * @param refresh Also what is there, where the site can't tell whether it has changed.
+   */
   async downloadModules(
     modules: readonly CoreCourseModuleRecord[],
     courseId: number,
     onProgress?: CoreCourseDownloadProgressCallback,
+    refresh = false,
   ): Promise<void> {
-    const missing = await this.downloads.getMissing(modules, courseId);
+    const missing = await this.downloads.getMissing(modules, courseId, refresh);
     await this.confirmDownload([{ courseId, missing }]);
-    await this.downloads.downloadModules(missing, courseId, onProgress);
+    await this.downloads.downloadModules(missing, courseId, onProgress, refresh);
   }
 
   /** Downloads a course, or what has changed in it. Asks before much data; joins a download that is under way. */
-  async downloadCourse(courseId: number, onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
+  async downloadCourse(
+    courseId: number,
+    onProgress?: CoreCourseDownloadProgressCallback,
+    refresh = false,
+  ): Promise<void> {
     await this.confirmCourses([courseId]);
-    await this.downloads.downloadCourse(courseId, onProgress);
+    await this.downloads.downloadCourse(courseId, onProgress, refresh);
   }
 
   /**

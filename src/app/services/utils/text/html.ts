@@ -10,7 +10,8 @@ export function convertToElement(html: string): HTMLElement {
 
 /** The text of some HTML: references decoded, markup gone. */
 export function decodeHTMLEntities(text: string): string {
-  return text ? (convertToElement(text).textContent ?? '') : text;
+  // Most names have none, and a course has hundreds of names.
+  return /[<&\r\0]/.test(text) ? (convertToElement(text).textContent ?? '') : text;
 }
 
 /** Whether the HTML shows nothing. White space counts as text. */

@@ -1,8 +1,11 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
+  Injector,
+  afterNextRender,
   computed,
   effect,
+  inject,
   input,
   linkedSignal,
   output,
@@ -12,6 +15,7 @@ import {
   viewChildren,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
@@ -26,18 +30,15 @@ import { CoreBlockCourseBlocksComponent } from '@/core/block/components/course-b
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
-import { followChanges } from '@/singletons/follow-changes';
+import { CoreNavigator } from '@/singletons/companions';
 import { ModalController, Translate } from '@/singletons/platform';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
 import { CoreCourseProvider } from '../../services/course';
-import { stateOfModules } from '../../services/course-downloads';
-import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCoursePlace, getCoursePlace, storeCoursePlace } from '../../services/course-places';
 import { CoreCourseFormatParts, CoreCourseFormats } from '../../services/format-delegate';
-import type { CoreCourseModuleDownloadState } from '../../services/module-prefetch-delegate';
-import { CoreCourseModuleStates } from '../../services/module-states';
 import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
 import { CoreCourseModuleComponent } from '../module/module';
+import { SectionDownloads, followDownload } from './section-downloads';
 
 /** What components of other features offer, so that a refresh reaches them. */
 interface CoreRefreshable {
@@ -83,7 +84,6 @@ export class CoreCourseFormatComponent {
 
   /** The user marked a module as done, or not done. */
   readonly completionChanged = output<CoreCourseCompletionChangedData>();
-  readonly sectionSelected = output<CoreCourseSectionRecord>();
 
   protected readonly allSectionsId = CoreCourseProvider.ALL_SECTIONS_ID;
   private readonly parts = signal<CoreCourseFormatParts | undefined>(undefined);
@@ -97,14 +97,12 @@ export class CoreCourseFormatComponent {
     computation: (own, previous) => {
       const name: string = Translate.instance.instant('core.course.allsections');
       const all = { id: this.allSectionsId, name, formattedName: name, modules: [], hasContent: true };
-      // A download goes on while the contents are read again.
-      return [all, ...own].map((section: CoreCourseSectionRecord) => {
-        const former = previous?.value.find(({ id }) => id === section.id);
-        if (former && former !== section) {
-          Object.assign(section, downloadOf(former));
-        }
-        return followChanges(section, DOWNLOAD_FIELDS);
-      });
+      return [all, ...own].map((section) =>
+        followDownload(
+          section,
+          previous?.value.find(({ id }) => id === section.id),
+        ),
+      );
     },
   });
   private readonly selectedId = linkedSignal(() => this.initialSectionId() ?? this.allSectionsId);
@@ -118,13 +116,20 @@ export class CoreCourseFormatComponent {
   protected readonly previousSection = computed(() => this.neighbour(-1));
   protected readonly nextSection = computed(() => this.neighbour(1));
 
+  private readonly downloads = new SectionDownloads(this.courseId, this.sections, this.downloadEnabled);
+
+  /** Where the user was last, they go on. */
+  protected readonly lastModuleId = signal<number | undefined>(undefined);
+  private readonly content = inject(IonContent, { optional: true });
+  private readonly injector = inject(Injector);
+
   protected readonly sectionSelectorExpanded = signal(false);
   /** The place of the last section that is drawn, where all are shown. */
   readonly showSectionId = linkedSignal<string, number>({
     source: () => `${this.courseId()} ${this.showsAll()}`,
     computation: () => untracked(() => this.addRows(0)),
   });
-  protected readonly canLoadMore = computed(() => this.showSectionId() < this.sections().length - 1);
+  readonly canLoadMore = computed(() => this.showSectionId() < this.sections().length - 1);
   protected readonly shownSections = computed(() =>
     (this.showsAll() ? this.sections().slice(0, this.showSectionId() + 1) : [this.selectedSection()]).filter(isShown),
   );
@@ -156,38 +161,7 @@ export class CoreCourseFormatComponent {
   constructor() {
     effect(() => {
       const course = this.course();
-      untracked(() => void this.loadParts(course));
-    });
-    effect(() => {
-      if (this.downloadEnabled() && this.loaded()) {
-        const sections = this.sections();
-        untracked(() => void this.loadDownloadStates(sections));
-      }
-    });
-    // A section is on the device when its modules are, wherever they were downloaded.
-    effect(() => {
-      if (this.downloadEnabled()) {
-        const sections = this.sections();
-        const states = new Map(
-          sections
-            .flatMap(({ modules }) => modules)
-            .flatMap((module) => {
-              const state = CoreCourseModuleStates.instance.of(module)();
-              return state ? [[module.id, state] as const] : [];
-            }),
-        );
-        untracked(() => {
-          const [all, ...others] = sections;
-          others.forEach((section) => setState(section, stateOfModules(section.modules, states)));
-          setState(
-            all,
-            stateOfModules(
-              others.flatMap(({ modules }) => modules),
-              states,
-            ),
-          );
-        });
-      }
+      untracked(() => void this.prepare(course));
     });
   }
 
@@ -210,12 +184,20 @@ export class CoreCourseFormatComponent {
 
   sectionChanged(section: CoreCourseSectionRecord): void {
     this.selectedId.set(section.id);
-    this.sectionSelected.emit(section);
+    this.remember(null);
+    void this.content?.scrollToTop();
   }
 
-  showMoreActivities(callback?: () => void): void {
-    this.showSectionId.update((last) => this.addRows(last + 1));
-    callback?.();
+  /** One section after the other, so that scrolling stays smooth. */
+  async showMoreActivities(callback?: () => void): Promise<void> {
+    const last = this.addRows(this.showSectionId() + 1);
+    this.showSectionId.update((id) => id + 1);
+    while (this.showSectionId() < last) {
+      await new Promise((resolve) => setTimeout(resolve));
+      this.showSectionId.update((id) => id + 1);
+    }
+    // Asked before the rows stand there, the list would want more at once.
+    setTimeout(() => callback?.());
   }
 
   /** The course was read again: so are its blocks, and what the parts of its format have read. Never fails. */
@@ -224,23 +206,14 @@ export class CoreCourseFormatComponent {
     await Promise.allSettled([this.courseBlocksComponent()?.refresh(), ...parts.map((part) => part?.doRefresh?.())]);
   }
 
-  /** Downloads what a section lacks, or the whole course. */
-  async prefetch({ id, modules }: CoreCourseSectionRecord, _refresh: boolean): Promise<void> {
-    const update = (change: Partial<CoreCourseSectionRecord>): void => {
-      Object.assign(this.sections().find((section) => section.id === id) ?? {}, change);
-    };
-    const isAll = id === this.allSectionsId;
-    update({ isDownloading: true });
-    try {
-      await (isAll
-        ? CoreCourseHelper.instance.downloadCourse(this.courseId(), update)
-        : CoreCourseHelper.instance.downloadModules(modules, this.courseId(), update));
-    } catch (error) {
-      const unknown = isAll ? 'core.course.errordownloadingcourse' : 'core.course.errordownloadingsection';
-      void CoreDomUtils.instance.showErrorModalDefault(error, unknown, true);
-    } finally {
-      update({ isDownloading: false, count: undefined, total: undefined });
-    }
+  /** @param refresh There is a copy already. */
+  async prefetch(section: CoreCourseSectionRecord, refresh: boolean): Promise<void> {
+    await this.downloads.download(section, refresh);
+  }
+
+  protected moduleOpened(cmId: number): void {
+    this.lastModuleId.set(cmId);
+    this.remember(cmId);
   }
 
   protected onCompletionChange(data: CoreCourseCompletionChangedData): void {
@@ -255,22 +228,44 @@ export class CoreCourseFormatComponent {
     void CoreNavigator.instance.push(STORAGE_PAGE, { courseId: this.courseId(), course: this.course() });
   }
 
-  private async loadParts(course: CoreCourseRecord): Promise<void> {
-    this.parts.set(await CoreCourseFormats.instance.getFormatParts(course));
+  private async prepare(course: CoreCourseRecord): Promise<void> {
+    const isFirst = !this.loaded() && this.initialSectionId() === undefined;
+    const [parts, place] = await Promise.all([
+      CoreCourseFormats.instance.getFormatParts(course),
+      isFirst ? ignoreErrors(getCoursePlace(course.id)) : undefined,
+    ]);
+    if (place) {
+      this.goOnAt(place);
+    }
+    this.parts.set(parts);
   }
 
-  private async loadDownloadStates(sections: readonly CoreCourseSectionRecord[]): Promise<void> {
-    const own = sections.slice(1);
-    const isFirst = own.some(({ downloadStatus }) => !downloadStatus);
-    sections.forEach((section) => (section.isCalculating = isFirst));
-    const states = await ignoreErrors(CoreCourseHelper.instance.getDownloadStates(own, this.courseId()));
-    if (states) {
-      CoreCourseModuleStates.instance.take(
-        own.flatMap(({ modules }) => modules),
-        states.modules,
-      );
+  private goOnAt({ sectionId, cmId }: CoreCoursePlace): void {
+    if (this.places().some(({ id }) => id === sectionId)) {
+      this.selectedId.set(sectionId);
     }
-    sections.forEach((section) => (section.isCalculating = false));
+    const section = this.sections().findIndex(({ modules }) => modules.some(({ id }) => id === cmId));
+    if (cmId && section >= 0) {
+      this.showSectionId.update((last) => Math.max(last, section));
+      this.lastModuleId.set(cmId);
+      afterNextRender(() => void this.scrollTo(`core-course-module-${cmId}`), { injector: this.injector });
+    }
+  }
+
+  private async scrollTo(id: string): Promise<void> {
+    const scroller = await this.content?.getScrollElement();
+    const row = scroller?.querySelector(`#${id}`);
+    if (scroller && row) {
+      const { top, bottom } = row.getBoundingClientRect();
+      const frame = scroller.getBoundingClientRect();
+      if (bottom > frame.bottom) {
+        scroller.scrollTop += top - frame.top - frame.height / 3;
+      }
+    }
+  }
+
+  private remember(cmId: number | null): void {
+    void ignoreErrors(storeCoursePlace(this.courseId(), { sectionId: this.selectedSection().id, cmId }));
   }
 
   private neighbour(distance: 1 | -1): CoreCourseSectionRecord | undefined {
@@ -289,24 +284,6 @@ export class CoreCourseFormatComponent {
     }
     return last;
   }
-}
-
-const DOWNLOAD_FIELDS = [
-  'downloadStatus',
-  'isDownloading',
-  'isCalculating',
-  'canCheckUpdates',
-  'count',
-  'total',
-] as const;
-
-function downloadOf(section: CoreCourseSectionRecord): Partial<CoreCourseSectionRecord> {
-  return Object.fromEntries(DOWNLOAD_FIELDS.map((field) => [field, section[field]]));
-}
-
-function setState(section: CoreCourseSectionRecord, { status, canCheckUpdates }: CoreCourseModuleDownloadState): void {
-  section.downloadStatus = status;
-  section.canCheckUpdates = canCheckUpdates;
 }
 
 function isShown({ id, hiddenbynumsections }: CoreCourseSectionRecord): boolean {

@@ -13,6 +13,9 @@ import type { CoreCourseModuleHandlerButton } from '../../services/module-delega
 import { CoreCourseModuleStates } from '../../services/module-states';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from '../../services/records';
 
+/** In pixels. */
+const MAX_DESCRIPTION_HEIGHT = 80;
+
 /** What `statusChanged` of a module's row carries. */
 export interface CoreCourseModuleStatusChangedData {
   cmId: number;
@@ -41,6 +44,8 @@ export class CoreCourseModuleComponent {
   readonly downloadEnabled = input(false);
 
   readonly completionChanged = output<CoreCourseCompletionChangedData>();
+  /** A tap has opened the module. */
+  readonly opened = output<void>();
   readonly statusChanged = output<CoreCourseModuleStatusChangedData>();
 
   protected readonly data = computed(() => this.module()?.handlerData);
@@ -52,6 +57,10 @@ export class CoreCourseModuleComponent {
     // A hidden section says so for all that is in it.
     return this.module()?.visible === 0 && (!section || !!section.visible);
   });
+  /** A few plain words need no measuring, which takes long in a list. */
+  protected readonly descriptionHeight = computed(() =>
+    /^[^<&]{0,60}$/.test(this.module()?.description ?? '') ? undefined : MAX_DESCRIPTION_HEIGHT,
+  );
   protected readonly completion = linkedSignal(() => this.module()?.completiondata);
 
   protected readonly spinner = signal(false);
@@ -76,6 +85,7 @@ export class CoreCourseModuleComponent {
   moduleClicked(event: Event): void {
     event.stopPropagation();
     if (this.opens()) {
+      this.opened.emit();
       void this.data()?.action?.();
     }
   }
