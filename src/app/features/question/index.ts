@@ -1,3 +1,5 @@
+export { CoreQuestionHost } from './components/question-host';
+export { CoreQuestionPartComponent } from './components/question-part';
 export { CoreQuestionBehaviourDelegate } from './services/behaviour-delegate';
 export type { CoreQuestionBehaviourHandler } from './services/behaviour-delegate';
 export { CoreQuestionComponent } from './components/question/question';

@@ -8,7 +8,7 @@ import { QUESTIONS } from '@demo-site/school/questions';
 import { askAlone, recordAlone } from '@demo-site/questions/alone';
 import type { AskedQuestion } from '@demo-site/questions/asked';
 import { setUpClient, withFeatures } from '@testing/client';
-import { demoSite } from '@testing/demo-site';
+import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import {
@@ -82,6 +82,7 @@ function allQuestions(): { question: AskedQuestion; answers: CoreQuestionAnswers
 describe('a question', () => {
   setUpClient(withFeatures(CoreQuestionModule));
 
+  let demo: DemoSite;
   let attempt: ComponentFixture<AttemptComponent>;
   const form = (): HTMLFormElement => attempt.nativeElement.querySelector('form');
   const read = (): CoreQuestionAnswers => CoreQuestionHelper.instance.getAnswersFromForm(form());
@@ -100,7 +101,10 @@ describe('a question', () => {
     question.process(new Map(Object.entries({ ...read(), ...pressed })));
   }
 
-  beforeEach(async () => void (await signIn(demoSite())));
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+  });
 
   it('gives back what was answered before, and nothing else, whatever its type', async () => {
     const all = allQuestions();
@@ -282,6 +286,22 @@ describe('a question', () => {
       drag(`.draghomes .marker.choice${item}`, find('.droparea:has(.marker, + .draghomes > .marker)'), 0.25, 0.5);
     }
     expect(read()).toMatchObject({ 'q7:3_p1': '1', 'q7:3_p2': '2', 'q7:4_c1': '150,180', 'q7:4_c2': '150,180' });
+  });
+
+  it('says so when its picture can’t be loaded, and is there after another try', async () => {
+    const picture = `${demo.url}/webservice/pluginfile.php/10002/course/overviewfiles/course.png`;
+    const record = recordAlone(askAlone(QUESTIONS.map));
+    await demo.control({ faults: [{ kind: 'status', path: 'pluginfile', times: 100 }] });
+    attempt = TestBed.createComponent(AttemptComponent);
+    attempt.componentInstance.questions.set([
+      { ...record, html: record.html.replace(/src="data:[^"]*"/, `src="${picture}"`) },
+    ]);
+    const again = page.getByRole('button', { name: 'Try again' });
+    await expect.element(again).toBeVisible();
+    expect(read()).toEqual({});
+    await demo.control({ clearFaults: true });
+    await userEvent.click(again);
+    await eventually(() => expect(field(':sequencecheck')).toBe('1'));
   });
 
   describe('with files', () => {

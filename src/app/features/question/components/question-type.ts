@@ -21,8 +21,8 @@ export abstract class CoreQuestionTypeComponent<Fields extends object>
       this.host.abort();
       return;
     }
-    Object.assign(question, fields);
-    this.fields.set(fields);
+    // The record holds what was chosen, also for the page around it.
+    this.fields.set(Object.assign(question, fields));
     this.fieldsRead(fields);
   }
 

@@ -27,7 +27,7 @@ interface CertaintyOption {
         class="core-question-options"
         [attr.aria-labelledby]="options()[0].id + '-title'"
         [value]="selected()"
-        (ionChange)="selected.set($event.detail.value ?? '')"
+        (ionChange)="choose($event.detail.value ?? '')"
       >
         @for (option of options(); track option.value) {
           <ion-item>
@@ -66,5 +66,10 @@ export class AddonQbehaviourDeferredcbmComponent extends CoreQuestionPartCompone
       behaviourCertaintyOptions: this.options(),
       behaviourCertaintySelected: this.selected(),
     });
+  }
+
+  protected choose(value: string): void {
+    Object.assign(this.question(), { behaviourCertaintySelected: value });
+    this.selected.set(value);
   }
 }

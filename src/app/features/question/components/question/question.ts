@@ -15,6 +15,7 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreQuestionBehaviourDelegate } from '../../services/behaviour-delegate';
 import { answersIn, behaviourButtonsOf, contentOf, htmlWithoutFields, sequenceCheckOf } from '../../services/content';
 import { CoreQuestionDelegate } from '../../services/question-delegate';
@@ -30,7 +31,7 @@ import { CoreQuestionTextComponent } from '../text/text';
 /** One question of an attempt. What the user answers stands in fields of the form around it, under the site's names. */
 @Component({
   selector: 'core-question',
-  imports: [CoreDynamicComponent, CoreQuestionTextComponent, IonButton, TranslatePipe],
+  imports: [CoreDynamicComponent, CoreLoadFailureComponent, CoreQuestionTextComponent, IonButton, TranslatePipe],
   templateUrl: './question.html',
   styleUrl: './question.css',
   // Its types share the styles, and much of what they show is HTML of the site.
@@ -56,6 +57,8 @@ export class CoreQuestionComponent implements OnInit {
   readonly buttonClicked = output<CoreQuestionBehaviourButton>();
 
   protected readonly loaded = signal(false);
+  /** Why the part of the app that shows it isn't here: without a network it may come later. */
+  protected readonly failure = signal<unknown>(undefined);
   protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
   protected readonly behaviourComponents = signal<Type<unknown>[]>([]);
   protected readonly seqCheck = signal<CoreQuestionField | undefined>(undefined);
@@ -109,10 +112,10 @@ export class CoreQuestionComponent implements OnInit {
     }
   }
 
-  private async setUp(): Promise<void> {
+  /** Once: later changes of the inputs don't make another question of it. */
+  private setUp(): Promise<void> {
     const question = this.question();
     const content = contentOf(question);
-    const behaviour = content.querySelector('.que')?.classList.item(2) ?? '';
     this.seqCheck.set(sequenceCheckOf(content));
     this.parts.set({
       validationError: content.querySelector('.validationerror')?.textContent?.trim() ?? '',
@@ -121,7 +124,14 @@ export class CoreQuestionComponent implements OnInit {
       commentHtml: htmlWithoutFields(content.querySelector('.comment'), 'h3, h4') ?? '',
     });
     Object.assign(question, this.parts());
+    return this.loadComponents();
+  }
 
+  protected async loadComponents(): Promise<void> {
+    const question = this.question();
+    const content = contentOf(question);
+    const behaviour = content.querySelector('.que')?.classList.item(2) ?? '';
+    this.failure.set(undefined);
     try {
       const [component, behaviourComponents] = await Promise.all([
         this.types.getComponentFor(question),
@@ -136,9 +146,8 @@ export class CoreQuestionComponent implements OnInit {
         this.host.ready();
       }
       this.loaded.set(true);
-    } catch {
-      // The part of the app that shows it couldn't be loaded.
-      this.host.abort();
+    } catch (error) {
+      this.failure.set(error);
     }
   }
 }

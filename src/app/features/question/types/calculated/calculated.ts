@@ -71,4 +71,9 @@ export class AddonQtypeCalculatedComponent extends CoreQuestionTypeComponent<Cal
       optionsFirst: standsBefore(radios[0]),
     };
   }
+
+  protected chooseUnit(value: string): void {
+    this.fields()!.unit = value;
+    this.unit.set(value);
+  }
 }

@@ -28,15 +28,17 @@ interface DdimageortextFields {
         [failed]="failed()"
         (tryAgain)="tryAgain()"
       >
-        <div #question class="core-question-row addon-qtype-ddimageortext-container">
-          <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
-          <core-question-text
-            [text]="fields.ddArea"
-            [adaptImg]="false"
-            [filter]="false"
-            (afterRender)="ddAreaRendered(question)"
-          />
-        </div>
+        @if (!failed()) {
+          <div #question class="core-question-row addon-qtype-ddimageortext-container">
+            <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
+            <core-question-text
+              [text]="fields.ddArea"
+              [adaptImg]="false"
+              [filter]="false"
+              (afterRender)="ddAreaRendered(question)"
+            />
+          </div>
+        }
       </core-question-drag-frame>
     }
   `,
@@ -70,7 +72,7 @@ export class AddonQtypeDdimageortextComponent extends CoreQuestionDragTypeCompon
   protected async setUp(question: HTMLElement): Promise<boolean> {
     const { places, readOnly } = this.fields()!;
     const area = question.querySelector<HTMLElement>('.ddarea')!;
-    const size = await sizeOfPicture(area.querySelector<HTMLImageElement>('.dropbackground')!);
+    const size = await sizeOfPicture(area.querySelector<HTMLImageElement>('.dropbackground'));
     if (!size) {
       return false;
     }

@@ -29,15 +29,17 @@ interface DdmarkerFields {
         [failed]="failed()"
         (tryAgain)="tryAgain()"
       >
-        <div #question class="core-question-row addon-qtype-ddmarker-container">
-          <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
-          <core-question-text
-            [text]="fields.ddArea"
-            [adaptImg]="false"
-            [filter]="false"
-            (afterRender)="ddAreaRendered(question)"
-          />
-        </div>
+        @if (!failed()) {
+          <div #question class="core-question-row addon-qtype-ddmarker-container">
+            <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
+            <core-question-text
+              [text]="fields.ddArea"
+              [adaptImg]="false"
+              [filter]="false"
+              (afterRender)="ddAreaRendered(question)"
+            />
+          </div>
+        }
       </core-question-drag-frame>
     }
   `,
@@ -72,7 +74,7 @@ export class AddonQtypeDdmarkerComponent extends CoreQuestionDragTypeComponent<D
   protected async setUp(question: HTMLElement): Promise<boolean> {
     const { missed, readOnly } = this.fields()!;
     const surface = question.querySelector<HTMLElement>('.droparea')!;
-    const size = await sizeOfPicture(surface.querySelector<HTMLImageElement>('.dropbackground')!);
+    const size = await sizeOfPicture(surface.querySelector<HTMLImageElement>('.dropbackground'));
     if (!size) {
       return false;
     }

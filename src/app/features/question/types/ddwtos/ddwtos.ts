@@ -24,10 +24,12 @@ interface DdwtosFields {
         [failed]="failed()"
         (tryAgain)="tryAgain()"
       >
-        <div #question class="core-question-row addon-qtype-ddwtos-container">
-          <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
-          <core-question-text [text]="fields.answers" [filter]="false" (afterRender)="answersRendered(question)" />
-        </div>
+        @if (!failed()) {
+          <div #question class="core-question-row addon-qtype-ddwtos-container">
+            <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
+            <core-question-text [text]="fields.answers" [filter]="false" (afterRender)="answersRendered(question)" />
+          </div>
+        }
       </core-question-drag-frame>
     }
   `,

@@ -1,22 +1,20 @@
 import { Component, input, output } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 
 /** Around a question with items to drag: how it is done, and nothing half finished. */
 @Component({
   selector: 'core-question-drag-frame',
-  imports: [CoreLoadingComponent, IonButton, IonIcon, TranslatePipe],
+  imports: [CoreLoadFailureComponent, CoreLoadingComponent, IonIcon, TranslatePipe],
+  host: { class: 'core-question-drag-frame' },
   template: `
     @if (failed()) {
-      <p class="core-question-row core-danger-item">{{ 'core.errorloadingcontent' | translate }}</p>
-      <ion-button expand="block" fill="outline" class="ion-margin-horizontal" (click)="tryAgain.emit()">
-        {{ 'core.tryagain' | translate }}
-      </ion-button>
+      <core-load-failure defaultMessage="core.errorloadingcontent" [error]="undefined" (tryAgain)="tryAgain.emit()" />
     } @else {
       @if (!loaded()) {
-        <core-loading />
+        <core-loading class="core-question-loading" />
       }
       <div [class.core-question-preparing]="!loaded()">
         @if (!readOnly()) {

@@ -21,6 +21,8 @@ export function makeDraggable(element: HTMLElement, actions: DragActions): void 
   // Otherwise a finger would scroll the page.
   element.style.touchAction = 'none';
   element.draggable = false;
+  // A picture that is held for long would offer to be saved.
+  element.addEventListener('contextmenu', (event) => event.preventDefault());
   element.addEventListener('pointerdown', (event) => {
     if (event.isPrimary && event.button === 0 && actions.canDrag()) {
       follow(element, event, actions);

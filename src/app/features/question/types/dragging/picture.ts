@@ -4,7 +4,11 @@ export interface PictureSize {
 }
 
 /** The picture's own size, once it is there; nothing when it can't be loaded. */
-export async function sizeOfPicture(picture: HTMLImageElement): Promise<PictureSize | undefined> {
+export async function sizeOfPicture(picture: HTMLImageElement | null): Promise<PictureSize | undefined> {
+  if (!picture) {
+    // A text leaves out what the site doesn't give away.
+    return undefined;
+  }
   if (!picture.complete) {
     await new Promise((resolve) => {
       picture.addEventListener('load', resolve, { once: true });

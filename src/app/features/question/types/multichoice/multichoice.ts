@@ -71,8 +71,13 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionTypeComponent<Mu
 
   /** Takes the choice back. */
   clear(): void {
-    this.singleChoiceModel.set('');
+    this.choose('');
     this.isCleared.set(true);
+  }
+
+  protected choose(value: string): void {
+    this.fields()!.singleChoiceModel = value;
+    this.singleChoiceModel.set(value);
   }
 
   /** Without a value no field is sent: a site reads an empty one as the first option. */
@@ -81,6 +86,7 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionTypeComponent<Mu
   }
 
   protected tick(index: number, isTicked: boolean): void {
+    this.fields()!.options[index].checked = isTicked;
     this.checked.update((checked) => checked.with(index, isTicked));
   }
 }
