@@ -1,9 +1,12 @@
 import type { DeviceFileEntry } from '@/device/file';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp, CoreFile } from '@/singletons/companions';
-import { setUpClient } from '@testing/client';
+import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
+import { AddonModAssignModule } from './assign.module';
 import { onlineTextInput } from './plugins/submission-inputs';
 import { AddonModAssign } from './services/assign';
 import { AddonModAssignOffline } from './services/assign-offline';
@@ -25,7 +28,7 @@ const SAVE = 'mod_assign_save_submission';
 const GRADE = 'mod_assign_submit_grading_form';
 
 describe('an assignment', () => {
-  setUpClient();
+  setUpClient(withFeatures(AddonModAssignModule));
 
   let demo: DemoSite;
   let assign: AddonModAssignAssign;
@@ -53,7 +56,13 @@ describe('an assignment', () => {
     const { found } = await submission().catch(() => ({ found: undefined }));
     const plugins = found?.plugins ?? [{ type: 'onlinetext', name: '' }];
     const { plugindata = {} } = onlineTextInput(plugins[0], text);
-    const data = { plugindata, filesPart: 'files_filemanager', basedOn: basedOn ?? versionOfSubmission(found) };
+    const data = {
+      courseId: COURSE,
+      cmId: assign.cmid,
+      plugindata,
+      filesPart: 'files_filemanager',
+      basedOn: basedOn ?? versionOfSubmission(found),
+    };
     return AddonModAssignSync.instance.saveSubmission(assign.id, plugins, data, files);
   }
 
@@ -207,6 +216,22 @@ describe('an assignment', () => {
         found: { attemptnumber: 1 },
       });
     });
+  });
+
+  it.each([
+    { username: 'student', userId: 3 },
+    { username: 'teacher', userId: 6 },
+  ])('is there without a network once it was downloaded, for the $username', async ({ username, userId }) => {
+    await open(REPORT, username);
+    const module = await CoreCourse.instance.getModule(REPORT, COURSE);
+    await writeElsewhere('<p>Forty limpets.</p>');
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    await demo.control({ faults: [{ kind: 'refuse', times: 0 }] });
+    CoreApp.instance.setForceOffline(true);
+
+    const view = await readSubmissionView({ courseId: COURSE, moduleId: REPORT, submitId: userId });
+    expect(view.plugins.map(textOf).join()).toContain(username === 'student' ? 'Forty limpets' : 'anemones');
+    expect(view.grading?.canSave).toBe(username === 'teacher' ? true : undefined);
   });
 
   describe('is graded', () => {

@@ -195,11 +195,16 @@ export class CoreCourseProvider {
       return;
     }
     if (mayComplete) {
-      // And other modules may have opened for it.
-      await this.invalidateSections(courseId, siteId);
+      await this.moduleMayBeDone(courseId, cmId, siteId);
+    } else {
+      triggerViewed({ courseId, cmId }, siteId);
     }
-    const data: CoreCourseModuleViewedData = { courseId, cmId };
-    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
+  }
+
+  /** The user did something for which a module may count as done, and others may open: handed in work, voted ... */
+  async moduleMayBeDone(courseId: number, cmId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
+    await this.invalidateSections(courseId, siteId);
+    triggerViewed({ courseId, cmId }, siteId);
   }
 
   // Courses on the device
@@ -292,3 +297,7 @@ export class CoreCourseProvider {
 }
 
 export class CoreCourse extends makeSingleton(CoreCourseProvider) {}
+
+function triggerViewed(data: CoreCourseModuleViewedData, siteId: string): void {
+  CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
+}

@@ -6,6 +6,8 @@ import { makeSingleton } from '@/singletons/singleton';
 /** What a student wrote. */
 export interface AddonModAssignSubmissionChange {
   kind: 'submission';
+  courseId: number;
+  cmId: number;
   /** What the site's function takes, by plugins, except for files. */
   plugindata: Record<string, unknown>;
   /** The part that takes the files of the change. */

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
+import { CoreCourse } from '@/core/courses/services/course';
 import { CoreGradesHelper } from '@/features/grades';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -32,6 +33,9 @@ export interface AddonModAssignSyncResult extends CoreSyncResult {
   /** The people whose grades the site didn't take. */
   gradesBlocked: number[];
 }
+
+/** Milliseconds that somebody who saves is ready to wait for more. */
+const PATIENCE = 10_000;
 
 type Entry = CoreOutboxEntry<AddonModAssignChange>;
 
@@ -99,9 +103,11 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
   private async store(change: CoreOutboxChange<AddonModAssignChange>): Promise<Entry | undefined> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     await this.outbox.put(change, siteId);
+    const started = Date.now();
     const waiting = await this.sendNow(change, siteId);
-    // When only the answer got lost, the site can tell at once that it has the work.
-    return waiting?.maybeSent && CoreApp.instance.isOnline() ? this.sendNow(change, siteId) : waiting;
+    // When only the answer got lost, the site can tell at once that it has the work. Nobody waits twice for a slow one.
+    const canAsk = CoreApp.instance.isOnline() && Date.now() - started < PATIENCE;
+    return waiting?.maybeSent && canAsk ? this.sendNow(change, siteId) : waiting;
   }
 
   protected getEventData(item: string): object {
@@ -135,6 +141,7 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     const draftId = await this.outbox.uploadFiles(entry, siteId);
     const files = draftId !== undefined && data.filesPart ? { [data.filesPart]: draftId } : {};
     await AddonModAssign.instance.saveSubmission(assignId, { ...data.plugindata, ...files }, siteId);
+    await ignoreErrors(CoreCourse.instance.moduleMayBeDone(data.courseId, data.cmId, siteId));
   }
 
   protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {

@@ -1,7 +1,8 @@
-import { CoreGradesHelper } from '@/features/grades';
+import { CoreGradesActivitySettings, CoreGradesHelper } from '@/features/grades';
 import { CoreUser } from '@/features/user';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreGroups, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from './assign';
@@ -64,6 +65,8 @@ export interface AddonModAssignSubmissionView {
 export interface AddonModAssignGrading {
   form: AddonModAssignGradeForm;
   canSave: boolean;
+  /** The key of the reason when it can't. */
+  obstacle: string;
   /** The page of the site on which the work can be graded. */
   url: string;
   allowAddAttempt: boolean;
@@ -140,14 +143,15 @@ async function readGrading(
   submission: AddonModAssignSubmission | undefined,
 ): Promise<AddonModAssignGrading> {
   const { cmid, course, id } = assign;
+  const options = { readingStrategy: ReadingStrategy.PreferNetwork };
   const [settings, gradebook, editable, pending] = await Promise.all([
-    ignoreErrors(CoreGradesHelper.instance.getActivitySettings(cmid, { component: AddonModAssignProvider.COMPONENT })),
-    ignoreErrors(CoreGradesHelper.instance.getActivityGrades(course, cmid, userId)),
+    readSettings(cmid),
+    ignoreErrors(CoreGradesHelper.instance.getActivityGrades(course, cmid, userId, options)),
     AddonModAssign.instance.getSubmissionStatus(id, {
       cmId: cmid,
       userId,
       filter: false,
-      readingStrategy: ReadingStrategy.PreferNetwork,
+      ...options,
     }),
     AddonModAssignOffline.instance.getGrade(id, userId),
   ]);
@@ -166,6 +170,7 @@ async function readGrading(
   return {
     form,
     canSave: form.method === 'simple',
+    obstacle: settings === null ? 'core.networkerrormsg' : 'addon.mod_assign.cannotgradefromapp',
     url: `${site?.getURL()}/mod/assign/view.php?id=${cmid}&action=grader&userid=${userId}`,
     allowAddAttempt:
       assign.attemptreopenmethod === 'manual' &&
@@ -174,6 +179,15 @@ async function readGrading(
     editablePlugins: AddonModAssignHelper.instance.getFeedbackPlugins(assign, editable.feedback?.plugins),
     pending,
   };
+}
+
+/** Nothing for those who may not grade; null when nobody can tell without a network. */
+async function readSettings(cmId: number): Promise<CoreGradesActivitySettings | undefined | null> {
+  try {
+    return await CoreGradesHelper.instance.getActivitySettings(cmId, { component: AddonModAssignProvider.COMPONENT });
+  } catch (error) {
+    return isWebServiceError(error) ? undefined : null;
+  }
 }
 
 /** Whether somebody else has graded since the teacher did. */

@@ -10,8 +10,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreCourse } from '@/core/courses/services/course';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
@@ -89,9 +91,11 @@ export class AddonModAssignSubmissionTabComponent {
   );
   protected readonly acceptsStatement = signal(false);
 
+  private isBusy = false;
+
   protected goToEdit(): void {
-    const { id: assignId, cmid: moduleId } = this.assign();
-    void CoreNavigator.instance.push('AddonModAssignEditPage', { moduleId, courseId: this.courseId(), assignId });
+    const moduleId = this.assign().cmid;
+    void CoreNavigator.instance.push('AddonModAssignEditPage', { moduleId, courseId: this.courseId() });
   }
 
   /** Begins the new attempt with what the last one held. */
@@ -108,7 +112,13 @@ export class AddonModAssignSubmissionTabComponent {
     }
     await this.tellSite(async () => {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_assign.confirmsubmission'));
-      await AddonModAssign.instance.submitForGrading(this.assign().id, acceptStatement);
+      const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+      try {
+        await AddonModAssign.instance.submitForGrading(this.assign().id, acceptStatement);
+      } finally {
+        await loading.dismiss();
+      }
+      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.assign().cmid));
     });
   }
 
@@ -128,11 +138,17 @@ export class AddonModAssignSubmissionTabComponent {
   }
 
   /** Whatever comes out of it: the screen shows what the site says afterwards. */
-  private async tellSite(work: () => Promise<void>): Promise<void> {
+  private async tellSite(work: () => Promise<unknown>): Promise<void> {
+    if (this.isBusy) {
+      return;
+    }
+    this.isBusy = true;
     try {
       await work();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+    } finally {
+      this.isBusy = false;
     }
     this.changed.emit();
   }

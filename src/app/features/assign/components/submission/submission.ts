@@ -25,9 +25,6 @@ import { AddonModAssignSubmissionView, readSubmissionView } from '../../services
 import { AddonModAssignGradeTabComponent } from './grade-tab';
 import { AddonModAssignSubmissionTabComponent } from './submission-tab';
 
-/** The context under which it raises its synchronisations. */
-const CONTEXT = 'submission';
-
 /** What one person has handed in, and the grade for it; for those who grade with the form to do so. */
 @Component({
   selector: 'addon-mod-assign-submission',
@@ -104,9 +101,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         ({ assignmentId }) => this.reloadFor(assignmentId),
         this.siteId,
       ),
-      CoreEvents.onMultiple<{ assignId: number; context?: string }>(
+      CoreEvents.onMultiple<{ assignId: number }>(
         [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
-        ({ assignId, context }) => context !== CONTEXT && this.reloadFor(assignId),
+        ({ assignId }) => this.reloadFor(assignId),
         this.siteId,
       ),
     ];
@@ -183,10 +180,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   /** Whether the teacher has entered something that isn't saved. */
   hasChanges(): boolean {
     return !!this.view()?.grading?.form.hasChanges() || Object.keys(this.draft.data()).length > 0;
-  }
-
-  protected async submissionChanged(): Promise<void> {
-    await this.load();
   }
 
   private show(view: AddonModAssignSubmissionView): void {

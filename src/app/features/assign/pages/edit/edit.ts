@@ -72,6 +72,7 @@ export class AddonModAssignEditPage implements OnInit {
   private basedOn = 0;
   /** Nothing is asked any more: everything is stored. */
   private forceLeave = false;
+  private isSaving = false;
 
   constructor() {
     askBeforeLeaving({
@@ -119,9 +120,10 @@ export class AddonModAssignEditPage implements OnInit {
 
   protected async save(): Promise<void> {
     const assign = this.assign();
-    if (!assign) {
+    if (!assign || this.isSaving) {
       return;
     }
+    this.isSaving = true;
     try {
       const input = this.getInputData();
       if (!this.needsSaving(assign, input)) {
@@ -137,6 +139,10 @@ export class AddonModAssignEditPage implements OnInit {
       }
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+      // The device couldn't keep it: the user goes on writing.
+      await this.syncBlock.take(AddonModAssignProvider.COMPONENT, assign.id);
+    } finally {
+      this.isSaving = false;
     }
   }
 
@@ -192,7 +198,7 @@ export class AddonModAssignEditPage implements OnInit {
     const waiting = await AddonModAssignSync.instance.saveSubmission(
       assign.id,
       AddonModAssignHelper.instance.getSubmissionPlugins(assign, this.userSubmission()),
-      { plugindata, filesPart, basedOn: this.basedOn },
+      { courseId: this.courseId(), cmId: assign.cmid, plugindata, filesPart, basedOn: this.basedOn },
       hasOtherFiles ? files : undefined,
     );
     this.forceLeave = true;

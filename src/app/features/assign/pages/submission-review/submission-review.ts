@@ -62,16 +62,22 @@ export class AddonModAssignSubmissionReviewPage {
 
   private readonly submissionComponent = viewChild(AddonModAssignSubmissionComponent);
   private readonly panes = inject(CoreSplitViewComponent, { optional: true });
+  private isSaving = false;
 
   protected async submitGrade(): Promise<void> {
-    try {
-      await this.submissionComponent()?.submitGrade();
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+    if (this.isSaving) {
       return;
     }
-    if (!this.panes?.isOn()) {
-      await CoreNavigator.instance.back();
+    this.isSaving = true;
+    try {
+      await this.submissionComponent()?.submitGrade();
+      if (!this.panes?.isOn()) {
+        await CoreNavigator.instance.back();
+      }
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+    } finally {
+      this.isSaving = false;
     }
   }
 
