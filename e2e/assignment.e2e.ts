@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, screen, startSignedIn } from './steps.ts';
+import { control, screen, startSignedIn, untilKept } from './steps.ts';
 
 const REPORT = 2150;
 const DRAWING = 2151;
@@ -97,14 +97,14 @@ test('work done without a network arrives once, and never over newer work', asyn
   await startSignedIn(page, client, site);
   await open(page, client, REPORT);
   await expect(badge(page, 'Nothing submitted')).toBeVisible();
+  await untilKept(page);
+  await context.setOffline(true);
   await press(page, 'Add submission');
   await write(page, 'Forty limpets.');
   await attach(page, 'Count.txt', 'limpets 40');
-
-  await context.setOffline(true);
   await press(page, 'Save');
   await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
-  await expect(page.getByText('Count.txt')).toBeVisible();
+  await expect(screen(page).getByText('Count.txt').last()).toBeVisible();
   await expect(badge(page, 'Submitted for grading')).toHaveCount(0);
 
   // The network is back, and the site does the work, but its first answer gets lost.

@@ -206,4 +206,16 @@ export const assignments = (now: number): ActivityPlan[] => [
       ] satisfies WorkPlan[],
     },
   },
+  {
+    type: 'assign',
+    name: 'A promise to the sea',
+    intro: '<p>One sentence is enough.</p>',
+    settings: { statement: STATEMENT, submission: { onlinetext: { wordlimitenabled: '1', wordlimit: '20' } } },
+  },
+  {
+    type: 'assign',
+    name: 'Thank your crew',
+    intro: '<p>A card, a song, a cake.</p>',
+    settings: { from: now + 3 * 86400, due: now + 9 * 86400 },
+  },
 ];

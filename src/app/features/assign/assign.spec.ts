@@ -1,3 +1,4 @@
+import { page } from 'vitest/browser';
 import type { DeviceFileEntry } from '@/device/file';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreCourse } from '@/core/courses/services/course';
@@ -5,6 +6,7 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModAssignModule } from './assign.module';
 import { onlineTextInput } from './plugins/submission-inputs';
@@ -28,7 +30,11 @@ const SAVE = 'mod_assign_save_submission';
 const GRADE = 'mod_assign_submit_grading_form';
 
 describe('an assignment', () => {
-  setUpClient(withFeatures(AddonModAssignModule));
+  const editPage = {
+    path: 'assign/:moduleId/edit',
+    loadComponent: async () => (await import('./pages/edit/edit')).AddonModAssignEditPage,
+  };
+  setUpClient(withFeatures(AddonModAssignModule), ...providePages([{ path: 'home', children: [editPage] }]));
 
   let demo: DemoSite;
   let assign: AddonModAssignAssign;
@@ -216,6 +222,16 @@ describe('an assignment', () => {
         found: { attemptnumber: 1 },
       });
     });
+  });
+
+  it('is edited with all languages of its text', async () => {
+    await open(REPORT);
+    const both = '<p><span lang="en" class="multilang">Sea</span><span lang="de" class="multilang">Meer</span></p>';
+    await handIn(both);
+    await openPages(`/home/assign/${REPORT}/edit;courseId=${COURSE}`);
+    await expect.element(page.getByRole('textbox')).toHaveTextContent('SeaMeer');
+    const { plugins } = await readSubmissionView({ courseId: COURSE, moduleId: REPORT });
+    expect(plugins.map(textOf).join('')).toBe('<p>Sea</p>');
   });
 
   it.each([

@@ -141,11 +141,11 @@ describe('dialogs', () => {
     expect(await quick.dismiss()).toBe(true);
     await new Promise((resolve) => setTimeout(resolve, 60));
     expect(quick.isPresented).toBe(false);
-    expect(quick.loading.isConnected).toBe(false);
+    expect(quick.loading?.isConnected).toBe(false);
 
     const slow = await dom.showModalLoading('core.loading', true);
     await vi.waitUntil(() => slow.isPresented);
-    expect(slow.loading.message).toBe(Translate.instance.instant('core.loading'));
+    expect(slow.loading?.message).toBe(Translate.instance.instant('core.loading'));
     expect(await slow.dismiss()).toBe(true);
   });
 });

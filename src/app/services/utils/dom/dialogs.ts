@@ -5,6 +5,7 @@ import { CoreApp, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { AlertController, LoadingController, ToastController, Translate } from '@/singletons/platform';
+import { ignoreErrors } from '../utils/promises';
 import { treatAnchors } from './anchors';
 import { CoreDelayedLoadingElement } from './loading';
 
@@ -187,7 +188,8 @@ export class CoreDialogs {
 
   async showModalLoading(text?: string, needsTranslate = false): Promise<CoreDelayedLoadingElement> {
     const shown = !text || needsTranslate ? Translate.instance.instant(text || 'core.loading') : text;
-    const loading = await LoadingController.instance.create({ message: escapeHTML(shown) });
+    // Without a network the overlay itself may not have arrived yet. Nobody may lose work for that.
+    const loading = await ignoreErrors(LoadingController.instance.create({ message: escapeHTML(shown) }));
     const element = new CoreDelayedLoadingElement(loading);
     void element.present();
     return element;

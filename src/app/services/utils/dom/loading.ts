@@ -8,13 +8,14 @@ export class CoreDelayedLoadingElement {
   isPresented = false;
   isDismissed = false;
 
-  constructor(readonly loading: HTMLIonLoadingElement) {}
+  /** @param loading Missing where none could be made: the work goes on without it. */
+  constructor(readonly loading?: HTMLIonLoadingElement) {}
 
   async present(): Promise<void> {
     await CoreUtils.instance.wait(DELAY_MS);
     if (!this.isDismissed) {
       this.isPresented = true;
-      await this.loading.present();
+      await this.loading?.present();
     }
   }
 
@@ -24,8 +25,8 @@ export class CoreDelayedLoadingElement {
     this.isDismissed = true;
     if (!this.isPresented) {
       // It waits in the page, and only showing it would take it away.
-      this.loading.remove();
+      this.loading?.remove();
     }
-    return showing ? this.loading.dismiss(data, role) : true;
+    return showing && this.loading ? this.loading.dismiss(data, role) : true;
   }
 }
