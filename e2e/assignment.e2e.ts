@@ -188,7 +188,7 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
   // Nobody's name is shown.
   await open(page, client, LETTER);
   await page.getByRole('button', { name: 'Participants' }).click();
-  await expect(list.getByText(/^Participant\d+$/).first()).toBeVisible();
+  await expect(list.getByRole('heading', { name: /^Participant\d+$/ }).first()).toBeVisible();
   await expect(list.getByText('Maya')).toHaveCount(0);
 
   // One grade for a whole team.
