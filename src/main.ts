@@ -3,13 +3,21 @@ import { isPlatform } from '@ionic/core/components';
 import { AppModule } from '@/app.module';
 import { browserDatabases } from '@/core/emulator/database/databases';
 import { deviceFilesReady } from '@/core/emulator/file-worker';
+import { isContentHost } from '@/singletons/file-area';
 
-// What the browser needs some time for begins before the framework does. In a native app the device has it ready.
-if (!isPlatform('hybrid')) {
-  void Promise.allSettled([browserDatabases.ready(), deviceFilesReady()]);
+// On the host of packages the app never starts: what it stored there, they could read.
+if (!isContentHost()) {
+  start();
 }
 
-platformBrowser()
-  .bootstrapModule(AppModule)
-  // The logger may be what failed.
-  .catch((error: unknown) => console.error(error));
+function start(): void {
+  // What the browser needs some time for begins before the framework does. In a native app the device has it ready.
+  if (!isPlatform('hybrid')) {
+    void Promise.allSettled([browserDatabases.ready(), deviceFilesReady()]);
+  }
+
+  platformBrowser()
+    .bootstrapModule(AppModule)
+    // The logger may be what failed.
+    .catch((error: unknown) => console.error(error));
+}

@@ -54,7 +54,9 @@ function listAppFiles() {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
-    .filter((name) => !/^(index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|.*stats\.json)$/.test(name))
+    .filter(
+      (name) => !/^(content\/.*|index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|.*stats\.json)$/.test(name),
+    )
     .filter(iconFilter(folder));
   // The page itself is kept under the address of its folder.
   writeFileSync(join(folder, 'app-files.json'), JSON.stringify(['./', ...files.sort()]));

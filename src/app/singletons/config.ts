@@ -67,6 +67,11 @@ export interface CoreAppConfig {
   forceColorScheme: string;
   forceLoginLogo: boolean;
   ioswebviewscheme: string;
+  /**
+   * A second address of this same build, such as "https://packages.example.org/": packages and web pages of courses run
+   * there, apart from the app. Without it they don't open in the app. On localhost there is one by itself.
+   */
+  contentorigin: string;
   appstores: Partial<Record<'android' | 'ios' | 'windows' | 'mac' | 'linux', string>>;
   displayqronsitescreen?: boolean;
   displayqroncredentialscreen?: boolean;
@@ -172,6 +177,7 @@ export const CONFIG: CoreAppConfig = {
   forceColorScheme: '',
   forceLoginLogo: false,
   ioswebviewscheme: 'ziruvazoriz',
+  contentorigin: '',
   appstores: {
     android: 'org.example.tavlinmobile',
     ios: 'id1000000000',

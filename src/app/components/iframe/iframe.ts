@@ -1,5 +1,6 @@
 import {
   Component,
+  DestroyRef,
   ElementRef,
   computed,
   effect,
@@ -13,12 +14,17 @@ import {
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContentHost, CoreContentPublication, CoreContentPlayer } from '@/services/content-host';
 import { CoreDomUtils, CoreFile, CoreIframeUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { isContentUrl } from '@/singletons/file-area';
 
 /** A page that never finishes loading is shown as far as it has got. */
 const IFRAME_TIMEOUT = 15000;
 
-/** Shows a web page, or a page stored on the device, inside a screen. */
+/** What can hold scripts. Stored files of these types are shown on the host of packages. */
+const PAGES = /\.(x?html?|xml|svg)$/i;
+
+/** Shows a web page, a page stored on the device, or one that `CoreContentHost` has published, inside a screen. */
 @Component({
   selector: 'core-iframe',
   imports: [IonSpinner, TranslatePipe],
@@ -43,8 +49,12 @@ export class CoreIframeComponent {
 
   private readonly frame = viewChild<ElementRef<HTMLIFrameElement>>('iframe');
   private readonly sanitizer = inject(DomSanitizer);
+  private player?: CoreContentPlayer;
+  /** Of a stored page that is shown by itself. */
+  private publication?: CoreContentPublication;
 
   constructor() {
+    inject(DestroyRef).onDestroy(() => this.publication?.end());
     effect(() => {
       const src = this.src();
       untracked(() => void this.open(src));
@@ -63,6 +73,7 @@ export class CoreIframeComponent {
   private async open(src: string | undefined): Promise<void> {
     if (!src) {
       if (this.safeUrl()) {
+        this.player?.close();
         // Led away, a page can still save; taken out with its frame, it could not always.
         this.safeUrl.set(this.sanitizer.bypassSecurityTrustResourceUrl('about:blank'));
       }
@@ -78,9 +89,35 @@ export class CoreIframeComponent {
 
     await CoreIframeUtils.instance.fixIframeCookies(address);
     if (src === this.src()) {
-      const url = CoreFile.instance.convertFileSrc(address);
+      this.show(this.publishStored(address) ?? CoreFile.instance.convertFileSrc(address));
+    }
+  }
+
+  private show(url: string): void {
+    this.loading.set(isContentUrl(url));
+    if (!this.player?.open(url)) {
       this.safeUrl.set(this.sanitizer.bypassSecurityTrustResourceUrl(url));
     }
+  }
+
+  /** A page of the device by itself: nothing that lies beside it is handed out. */
+  private publishStored(address: string): string | undefined {
+    this.publication?.end();
+    this.publication = undefined;
+    const [path] = address.split(/[?#]/);
+    if (
+      !CoreUrlUtils.instance.isLocalFileUrl(address) ||
+      !PAGES.test(path) ||
+      !CoreContentHost.instance.isAvailable()
+    ) {
+      return undefined;
+    }
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    this.publication = CoreContentHost.instance.publish({
+      getFile: async (wanted) =>
+        wanted === decodeURIComponent(name) ? CoreContentHost.instance.readStored(path) : undefined,
+    });
+    return this.publication.addressOf(name);
   }
 
   private setUpFrame(frame: HTMLIFrameElement): void {
@@ -88,17 +125,25 @@ export class CoreIframeComponent {
       this.loading.set(true);
       setTimeout(() => this.loading.set(false), IFRAME_TIMEOUT);
     }
-    CoreIframeUtils.instance.treatFrame(frame);
-    frame.addEventListener('load', () => {
+    const pageLoaded = (): void => {
       this.loading.set(false);
       if (this.src()) {
         this.loaded.emit(frame);
       }
-    });
-    frame.addEventListener('error', () => {
+    };
+    const pageFailed = (): void => {
       this.loading.set(false);
       this.showError();
+    };
+    CoreIframeUtils.instance.treatFrame(frame);
+    this.player = CoreContentHost.instance.play(frame, (event) => {
+      if (event !== 'ready') {
+        (event === 'loaded' ? pageLoaded : pageFailed)();
+      }
     });
+    // Of a package, the player tells when its page has loaded.
+    frame.addEventListener('load', () => isContentUrl(frame.src) || pageLoaded());
+    frame.addEventListener('error', pageFailed);
   }
 
   private showError(): void {

@@ -19,8 +19,6 @@ export const resourceDownload: CoreCourseModulePrefetchHandler = {
   component: 'mod_resource',
   isEnabled: () => true,
   hasContents: true,
-  download: async ({ id }, courseId, options) => {
-    const { AddonModResource } = await import('./services/resource');
-    return (await AddonModResource.instance.getResource(courseId, id, options)).introfiles;
-  },
+  download: async (module, courseId, options) =>
+    (await import('./services/resource')).AddonModResource.instance.prepareDownload(courseId, module, options),
 };

@@ -1,8 +1,10 @@
 import { Injectable } from '@angular/core';
 import { translatedError } from '@/classes/translated-error';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreCourse } from '@/core/courses/services/course';
-import type { CoreCourseModuleContent } from '@/core/courses/services/records';
+import type { CoreCourseModuleContent, CoreCourseModuleRecord } from '@/core/courses/services/records';
+import { CoreContentHost } from '@/services/content-host';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreFileHelper, CoreFilepool, CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -14,8 +16,10 @@ export interface AddonModResourceRecord extends CoreActivityRecord {
   displayoptions?: string;
 }
 
-/** Where a file is shown: in a frame, among the screen's own content, or outside the app. */
-export type AddonModResourceMode = 'iframe' | 'embedded' | 'external';
+/** Where a file is shown: in a frame, apart from the app since it can hold scripts, in the screen itself, or outside. */
+export type AddonModResourceMode = 'iframe' | 'page' | 'embedded' | 'external';
+
+const WEB_PAGES = ['text/html', 'application/xhtml+xml'];
 
 /** What the teacher wants to open apart from the course. */
 const OUTSIDE: readonly (number | undefined)[] = [
@@ -38,16 +42,19 @@ export class AddonModResourceProvider {
     return this.resources.get(courseId, cmId, options);
   }
 
-  /** The file itself. Others are what a web page consists of. */
-  async getMainFile(courseId: number, cmId: number): Promise<CoreCourseModuleContent> {
+  /** The file itself comes first. Others are what a web page consists of. */
+  async getFiles(
+    courseId: number,
+    cmId: number,
+  ): Promise<readonly [CoreCourseModuleContent, ...CoreCourseModuleContent[]]> {
     const { contents } = await CoreCourse.instance.getModule(cmId, courseId, {
       component: AddonModResourceProvider.COMPONENT,
     });
-    const file = contents?.find(({ type }) => type === 'file');
+    const [file, ...others] = contents?.filter(({ type }) => type === 'file') ?? [];
     if (!file) {
       throw translatedError('addon.mod_resource.errornofile');
     }
-    return file;
+    return [file, ...others];
   }
 
   getMode({ display }: Pick<AddonModResourceRecord, 'display'>, file: CoreCourseModuleContent): AddonModResourceMode {
@@ -57,6 +64,9 @@ export class AddonModResourceProvider {
     }
     if (CoreMimetypeUtils.instance.canBeEmbedded(CoreMimetypeUtils.instance.getExtension(type))) {
       return 'embedded';
+    }
+    if (WEB_PAGES.includes(type)) {
+      return 'page';
     }
     return type === 'application/pdf' && navigator.pdfViewerEnabled ? 'iframe' : 'external';
   }
@@ -71,6 +81,18 @@ export class AddonModResourceProvider {
       CoreFileHelper.instance.getFileTimemodified(file),
     );
     return CoreMimetypeUtils.instance.getEmbeddedHtml({ ...file }, source);
+  }
+
+  /** Gives the files that the course doesn't list. */
+  async prepareDownload(
+    courseId: number,
+    { id, contents = [] }: CoreCourseModuleRecord,
+    options: CoreReadOptions,
+  ): Promise<readonly CoreWSFileRecord[] | undefined> {
+    if (contents.some((file) => WEB_PAGES.includes(this.typeOf(file)))) {
+      await CoreContentHost.instance.install();
+    }
+    return (await this.getResource(courseId, id, options)).introfiles;
   }
 
   /** The address of the copy on the device, which is fetched when it is missing or old. */

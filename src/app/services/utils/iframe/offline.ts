@@ -1,4 +1,5 @@
 import { CoreApp } from '@/singletons/companions';
+import { isContentUrl } from '@/singletons/file-area';
 import { Network, Translate, UIZone } from '@/singletons/platform';
 import { isHttpURL, isLocalFileUrl } from '../url/kinds';
 import { CoreFrameElement, addressOf, loadInFrame } from './frames';
@@ -14,7 +15,7 @@ const warningClass = 'core-iframe-offline-warning';
  */
 export function checkOnlineFrameInOffline(element: CoreFrameElement, isSubframe: boolean): boolean {
   const address = addressOf(element);
-  const needsNetwork = isHttpURL(address) && !isLocalFileUrl(address);
+  const needsNetwork = isHttpURL(address) && !isLocalFileUrl(address) && !isContentUrl(address);
   const isHidden = element.classList.contains(hiddenClass);
 
   if (needsNetwork && !CoreApp.instance.isOnline()) {

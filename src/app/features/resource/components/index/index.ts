@@ -4,11 +4,14 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
+import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import { pathOfContent, publishContents } from '@/core/courses/services/content-pages';
 import { readDisplayOptions } from '@/core/courses/services/display-options';
 import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
 import { CoreDomUtils, CoreFileHelper } from '@/singletons/companions';
 import { AddonModResource, AddonModResourceMode, AddonModResourceRecord } from '../../services/resource';
 
@@ -19,6 +22,7 @@ import { AddonModResource, AddonModResourceMode, AddonModResourceRecord } from '
     CoreCourseModuleFrameComponent,
     CoreFormatTextDirective,
     CoreIframeComponent,
+    CoreOpenOutsideComponent,
     IonButton,
     IonIcon,
     IonSpinner,
@@ -41,12 +45,19 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
   protected readonly contentText = signal('');
   protected readonly isOpening = signal(false);
   private readonly options = signal<string | undefined>(undefined);
+  protected readonly isPlayable = CoreContentHost.instance.isAvailable();
   private file?: CoreCourseModuleContent;
+  private publication?: CoreContentPublication;
 
   override readonly displayDescription = computed(
     () => this.mode() === 'external' || (this.mode() === 'embedded' && readDisplayOptions(this.options()).showsIntro),
   );
-  override readonly canPull = computed(() => this.loaded() && this.mode() !== 'iframe');
+  override readonly canPull = computed(() => this.loaded() && !['iframe', 'page'].includes(this.mode()));
+
+  constructor() {
+    super();
+    this.destroyRef.onDestroy(() => this.publication?.end());
+  }
 
   protected async open(): Promise<void> {
     if (!this.file) {
@@ -64,15 +75,20 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
 
   protected override async fetchContent(): Promise<AddonModResourceRecord> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
-    const [resource, file] = await Promise.all([
+    const [resource, files] = await Promise.all([
       AddonModResource.instance.getResource(courseId, cmId),
-      AddonModResource.instance.getMainFile(courseId, cmId),
+      AddonModResource.instance.getFiles(courseId, cmId),
     ]);
+    const [file] = files;
     const mode = AddonModResource.instance.getMode(resource, file);
     if (mode === 'embedded') {
       this.contentText.set(await AddonModResource.instance.getEmbeddedHtml(file, cmId));
     } else if (mode === 'iframe') {
       this.src.set(await AddonModResource.instance.getStoredUrl(file, cmId));
+    } else if (mode === 'page' && this.isPlayable && !this.destroyRef.destroyed) {
+      this.publication?.end();
+      this.publication = publishContents(files, this.component, cmId);
+      this.src.set(this.publication.addressOf(pathOfContent(file)));
     }
     this.file = file;
     this.options.set(resource.displayoptions);

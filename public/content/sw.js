@@ -1,0 +1,80 @@
+// Serves the pages of packages on their own host: content/p/<key>/<path>. It keeps none of their files. Each request
+// becomes a question to the player page with that key, which hands it on to the app.
+
+importScripts('../file-answer.js');
+
+const SCOPE = self.registration.scope;
+const PLAYER = `${SCOPE}player.html`;
+/** The player pages by their keys. The browser ends a worker when it likes, and with it this list. */
+const players = new Map();
+
+addEventListener('install', (event) => {
+  self.skipWaiting();
+  event.waitUntil(keepPlayer());
+});
+addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
+addEventListener('message', (event) => {
+  if (event.data === 'claim') {
+    // After a hard reload a page stays without its worker until the worker claims it.
+    event.waitUntil(self.clients.claim());
+  } else {
+    players.set(event.data, event.source);
+  }
+});
+
+addEventListener('fetch', (event) => {
+  const { origin, pathname } = new URL(event.request.url);
+  const address = origin + pathname;
+  if (address === PLAYER) {
+    event.respondWith(servePlayer());
+    return;
+  }
+  const [, key, path] = /^p\/([^/]+)\/(.*)$/.exec(address.startsWith(SCOPE) ? address.slice(SCOPE.length) : '') ?? [];
+  if (key) {
+    event.respondWith(serve(event.request, key, path));
+  }
+});
+
+async function serve(request, key, path) {
+  const file = request.method === 'GET' || request.method === 'HEAD' ? await ask(key, path) : undefined;
+  return file ? answerWithFile(request, file) : new Response(null, { status: 404 });
+}
+
+async function ask(key, path) {
+  const player = players.get(key) ?? (await findPlayer(key));
+  if (!player) {
+    return undefined;
+  }
+  const { port1, port2 } = new MessageChannel();
+  const answer = new Promise((resolve) => (port1.onmessage = ({ data }) => resolve(data)));
+  player.postMessage(path, [port2]);
+  const file = await answer;
+  port1.close();
+  return file;
+}
+
+async function findPlayer(key) {
+  const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  const player = windows.find(({ url }) => url === `${PLAYER}?${key}`);
+  players.set(key, player);
+  return player;
+}
+
+async function keepPlayer() {
+  const answer = await fetch(PLAYER, { cache: 'no-cache' });
+  if (answer.ok) {
+    await (await caches.open('player')).put(PLAYER, answer);
+  }
+}
+
+/** The kept one at once, so that packages open without a network; the next time it is the newest. */
+async function servePlayer() {
+  const kept = await caches.match(PLAYER, { cacheName: 'player' });
+  const renewed = keepPlayer();
+  if (kept) {
+    renewed.catch(() => undefined);
+    return kept;
+  }
+  await renewed;
+  return caches.match(PLAYER, { cacheName: 'player' });
+}

@@ -1,0 +1,111 @@
+import { Component, computed, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIframeComponent } from '@/components/iframe/iframe';
+import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
+import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { publishContents } from '@/core/courses/services/content-pages';
+import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { openModal } from '@/singletons/modal';
+import { Translate } from '@/singletons/platform';
+import { AddonModImscpTocPage } from '../../pages/toc/toc';
+import { AddonModImscp, AddonModImscpItem } from '../../services/imscp';
+
+/** The screen of a package: one of its pages, with ways to the others. */
+@Component({
+  selector: 'addon-mod-imscp-index',
+  imports: [
+    CoreCourseModuleFrameComponent,
+    CoreIframeComponent,
+    CoreNavbarButtonsComponent,
+    CoreNavigationBarComponent,
+    CoreOpenOutsideComponent,
+    IonButton,
+    IonIcon,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styles: `
+    .package {
+      display: flex;
+      flex-direction: column;
+      height: calc(100vh - 120px);
+    }
+    core-navigation-bar {
+      margin: 8px;
+    }
+    core-iframe {
+      flex: 1;
+      min-height: 0;
+    }
+  `,
+})
+export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponent<CoreActivityRecord> {
+  override readonly component = 'mod_imscp';
+  protected override readonly viewed = ['mod_imscp_view_imscp', 'imscpid'] as const;
+
+  // The description has its button in the bar, and pulling down scrolls the page in the frame.
+  override readonly displayDescription = signal(false);
+  override readonly canPull = signal(false);
+
+  protected readonly isPlayable = CoreContentHost.instance.isAvailable();
+  protected readonly items = signal<readonly AddonModImscpItem[]>([]);
+  protected readonly src = signal('');
+  private readonly current = signal<string | undefined>(undefined);
+  private publication?: CoreContentPublication;
+
+  /** Headings have no page of their own. */
+  private readonly pages = computed(() => this.items().flatMap(({ href }) => href ?? []));
+  private readonly place = computed(() => this.pages().indexOf(this.current() ?? ''));
+  protected readonly previousItem = computed(() => this.pages()[this.place() - 1]);
+  protected readonly nextItem = computed(() => this.pages()[this.place() + 1]);
+
+  constructor() {
+    super();
+    this.destroyRef.onDestroy(() => this.publication?.end());
+  }
+
+  protected async showToc(): Promise<void> {
+    const href = await openModal<string>(
+      AddonModImscpTocPage,
+      { items: this.items(), selected: this.current() },
+      Translate.instance.instant('addon.mod_imscp.toc'),
+    );
+    if (href) {
+      this.loadItem(href);
+    }
+  }
+
+  protected loadItem(href: unknown): void {
+    const [, path, place] = /^([^?#]*)(.*)$/.exec(String(href)) ?? [];
+    this.current.set(String(href));
+    this.src.set(this.publication?.addressOf(path, place) ?? '');
+  }
+
+  protected override async fetchContent(): Promise<CoreActivityRecord> {
+    const [courseId, cmId] = [this.courseId(), this.module().id];
+    const [record, contents] = await Promise.all([
+      AddonModImscp.instance.getPackage(courseId, cmId),
+      AddonModImscp.instance.getContents(courseId, cmId),
+    ]);
+    if (this.isPlayable && !this.destroyRef.destroyed) {
+      this.publication?.end();
+      this.publication = publishContents(contents, this.component, cmId);
+      this.items.set(AddonModImscp.instance.getItems(contents));
+      const href = this.place() < 0 ? this.pages()[0] : this.current();
+      if (href) {
+        this.loadItem(href);
+      }
+    }
+    return record;
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return AddonModImscp.instance.invalidatePackage(this.courseId(), this.module().id);
+  }
+}

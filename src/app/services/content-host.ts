@@ -1,0 +1,212 @@
+import { Injectable } from '@angular/core';
+import { CoreFile } from '@/singletons/companions';
+import { contentAddress, isContentUrl } from '@/singletons/file-area';
+import { CoreLogger } from '@/singletons/logger';
+import { makeSingleton } from '@/singletons/singleton';
+
+/** Pages that others have made, with the files that they name. */
+export interface CoreContentSource {
+  /**
+   * The file at a path such as "img/map.png", below the folder of the package; nothing when there is none. The type of
+   * the blob decides what the browser makes of it. Paths come from the package: hand out only what belongs to it.
+   */
+  getFile(path: string): Promise<Blob | undefined>;
+  /** A page has called `parent.connectToApp()`. What comes through the port is the package's word: check it. */
+  connected?(port: MessagePort): void;
+}
+
+/** Below it, pages find the static files of this build: "~app/assets/...". */
+const OWN_FILES = '~app/';
+/** A browser that allows no service worker for frames of another host may not answer at all. */
+const START_TIME_LIMIT = 10_000;
+
+/**
+ * The host on which packages and web pages of courses run. They are programs of strangers: on a host of their own they
+ * reach neither the tokens nor the files of the app. Nothing is copied there; the app answers for each file.
+ */
+@Injectable({ providedIn: 'root' })
+export class CoreContentHostProvider {
+  private readonly logger = CoreLogger.getInstance('CoreContentHost');
+  private readonly sources = new Map<string, CoreContentSource>();
+  private installing?: Promise<void>;
+
+  /** Whether this deployment has such a host. If not, show <core-open-outside> in place of the frame. */
+  isAvailable(): boolean {
+    return !!contentAddress() && 'serviceWorker' in navigator;
+  }
+
+  /** Makes pages available for frames until `end()` is called. */
+  publish(source: CoreContentSource): CoreContentPublication {
+    const key = crypto.randomUUID();
+    this.sources.set(key, source);
+    return new CoreContentPublication(`${contentAddress()}player.html?${key}`, () => this.sources.delete(key));
+  }
+
+  /** Lets packages open without a network: call it when one is downloaded. Never fails. */
+  install(): Promise<void> {
+    this.installing ??= this.openHidden({ getFile: async () => undefined }).then(
+      (close) => close(),
+      (error: unknown) => {
+        this.installing = undefined;
+        this.logger.warn('Packages may not open without a network', error);
+      },
+    );
+    return this.installing;
+  }
+
+  /** Opens a page that nobody sees. Gives the way to close it. */
+  async openHidden(source: CoreContentSource, entry = ''): Promise<() => void> {
+    if (!this.isAvailable()) {
+      throw new Error('There is no host for packages.');
+    }
+    const publication = this.publish(source);
+    const frame = document.createElement('iframe');
+    frame.hidden = true;
+    frame.src = publication.addressOf(entry);
+    const close = (): void => {
+      frame.remove();
+      publication.end();
+    };
+    try {
+      await new Promise<void>((resolve, reject) => {
+        this.play(frame, (event) => (event === 'failed' ? reject(new Error('No player')) : resolve()));
+        document.body.append(frame);
+        setTimeout(() => reject(new Error('The player is silent')), START_TIME_LIMIT);
+      });
+    } catch (error) {
+      close();
+      throw error;
+    }
+    return close;
+  }
+
+  /** A stored file by its address, for a source. It stays on disk until it is read. */
+  async readStored(url: string): Promise<Blob> {
+    return CoreFile.instance.getFileObjectFromFileEntry(await CoreFile.instance.getFile(url));
+  }
+
+  /** For `core-iframe`: answers the pages of packages that the frame shows. */
+  play(frame: HTMLIFrameElement, tell: (event: 'ready' | 'loaded' | 'failed') => void): CoreContentPlayer {
+    return new CoreContentPlayer(frame, (key) => this.sources.get(key), tell, this.logger);
+  }
+}
+
+export class CoreContentHost extends makeSingleton(CoreContentHostProvider) {}
+
+/** Pages that can be shown now. */
+export class CoreContentPublication {
+  constructor(
+    private readonly player: string,
+    /** From now on nothing of it is handed out. */
+    readonly end: () => void,
+  ) {}
+
+  /** The address of a page for `core-iframe`. `parameters`: what the page gets with it, from "?" or "#" on. */
+  addressOf(path: string, parameters = ''): string {
+    return `${this.player}#${path.split('/').map(encodeURIComponent).join('/')}${parameters}`;
+  }
+}
+
+/** A frame that may show published pages. */
+export class CoreContentPlayer {
+  private port?: MessagePort;
+  private address = '';
+
+  constructor(
+    private readonly frame: HTMLIFrameElement,
+    private readonly sourceOf: (key: string) => CoreContentSource | undefined,
+    private readonly tell: (event: 'ready' | 'loaded' | 'failed') => void,
+    private readonly logger: CoreLogger,
+  ) {
+    frame.addEventListener('load', () => this.attach());
+  }
+
+  /** Shows another page of the same package. Gives whether it could: anything else needs a load of the frame. */
+  open(address: string): boolean {
+    if (!this.port || playerOf(address) !== playerOf(this.address)) {
+      return false;
+    }
+    this.address = address;
+    this.port.postMessage({ open: pathOf(address) });
+    return true;
+  }
+
+  /** The frame is led away. */
+  close(): void {
+    this.port?.close();
+    this.port = undefined;
+  }
+
+  /** Only the window of the player gets the port. */
+  private attach(): void {
+    this.close();
+    this.address = this.frame.src;
+    if (isContentUrl(this.address)) {
+      const { port1, port2 } = new MessageChannel();
+      this.port = port1;
+      port1.onmessage = ({ data, ports }) => void this.answer(data, ports[0]);
+      this.frame.contentWindow?.postMessage('app', new URL(this.address).origin, [port2]);
+    }
+  }
+
+  private async answer(data: unknown, port?: MessagePort): Promise<void> {
+    const { say, path, error } = (data ?? {}) as Partial<Record<'say' | 'path' | 'error', unknown>>;
+    switch (say) {
+      case 'ready':
+        if (pathOf(this.address)) {
+          this.port?.postMessage({ open: pathOf(this.address) });
+        }
+        this.tell('ready');
+        break;
+      case 'loaded':
+        this.tell('loaded');
+        break;
+      case 'failed':
+        this.logger.error('A package could not be opened', error);
+        this.tell('failed');
+        break;
+      case 'connect':
+        if (port) {
+          this.source?.connected?.(port);
+        }
+        break;
+      case 'file':
+        port?.postMessage(await this.getFile(String(path)));
+    }
+  }
+
+  private get source(): CoreContentSource | undefined {
+    return this.sourceOf(new URL(this.address).search.slice(1));
+  }
+
+  private async getFile(address: string): Promise<Blob | undefined> {
+    try {
+      const path = decodeURIComponent(address);
+      return await (path.startsWith(OWN_FILES) ? getOwnFile(path.slice(OWN_FILES.length)) : this.source?.getFile(path));
+    } catch (error) {
+      this.logger.warn('A file of a package is missing', address, error);
+      return undefined;
+    }
+  }
+}
+
+/** One of the files that everybody can read at the app's address. */
+async function getOwnFile(path: string): Promise<Blob | undefined> {
+  const base = document.baseURI;
+  const url = new URL(path, base);
+  // Stored files have addresses there too.
+  if (!url.href.startsWith(base) || !/^(assets\/|[\w.-]+\.(js|css)$)/.test(url.href.slice(base.length))) {
+    return undefined;
+  }
+  const answer = await fetch(url);
+  return answer.ok ? answer.blob() : undefined;
+}
+
+function playerOf(address: string): string {
+  return address.split('#')[0];
+}
+
+/** A page's own "#" may follow. */
+function pathOf(address: string): string {
+  return address.slice(playerOf(address).length + 1);
+}
