@@ -10,7 +10,10 @@ import { Network } from '@/singletons/platform';
 import { moduleRoute } from './frame/module-route';
 import { initCoreCoursePlacesDB } from './services/course-places';
 import { initCoreCourseDB } from './services/course-status';
+import { courseLinks } from './services/course-links';
+import { CoreCourseFormatDelegate } from './services/format-delegate';
 import { moduleLinks } from './services/module-links';
+import { singleActivityFormat } from './services/single-activity-format';
 
 const helper = async () => (await import('./services/course-helper')).CoreCourseHelper.instance;
 
@@ -48,6 +51,8 @@ export class CoreCoursesModule {
       CoreCoursesMyCoursesPage: 'my-courses',
     });
     inject(CoreContentLinksDelegate).registerHandler(moduleLinks);
+    inject(CoreContentLinksDelegate).registerHandler(courseLinks);
+    inject(CoreCourseFormatDelegate).registerHandler(singleActivityFormat);
     inject(CoreCronDelegate).register(
       outboxJob(
         'CoreCourseModuleViews',
