@@ -37,6 +37,24 @@ const unsupportedModule = async () =>
         path: 'my-courses',
         loadComponent: () => import('./pages/my-courses/my-courses').then((m) => m.CoreCoursesMyCoursesPage),
       },
+      {
+        path: 'course/:courseId/preview',
+        loadComponent: () =>
+          import('./pages/course-preview/course-preview').then((m) => m.CoreCoursesCoursePreviewPage),
+      },
+      {
+        path: 'courses/search',
+        loadComponent: () => import('./pages/search/search').then((m) => m.CoreCoursesSearchPage),
+      },
+      {
+        path: 'courses/categories',
+        loadComponent: () => import('./pages/categories/categories').then((m) => m.CoreCoursesCategoriesPage),
+      },
+      {
+        path: 'courses/available',
+        loadComponent: () =>
+          import('./pages/available-courses/available-courses').then((m) => m.CoreCoursesAvailableCoursesPage),
+      },
     ]),
   ],
 })
@@ -49,6 +67,10 @@ export class CoreCoursesModule {
       CoreCourseListModTypePage: 'course/:courseId/type/:modName',
       CoreCourseUnsupportedModulePage: 'unsupported/:cmId',
       CoreCoursesMyCoursesPage: 'my-courses',
+      CoreCoursesCoursePreviewPage: 'course/:courseId/preview',
+      CoreCoursesSearchPage: 'courses/search',
+      CoreCoursesCategoriesPage: 'courses/categories',
+      CoreCoursesAvailableCoursesPage: 'courses/available',
     });
     inject(CoreContentLinksDelegate).registerHandler(moduleLinks);
     inject(CoreContentLinksDelegate).registerHandler(courseLinks);

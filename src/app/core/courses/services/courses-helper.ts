@@ -6,8 +6,18 @@ import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreCourse, CoreCourseStatusChangedData } from './course';
+import { CoreCourseHelper } from './course-helper';
 import { CoreCourses, CoreCoursesProvider } from './courses';
 import type { CoreCourseRecord } from './records';
+
+/** The download state of a course as screens show it. */
+export interface CoreCourseDownloadDisplay {
+  /** "spinner" while it is being downloaded. */
+  prefetchCourseIcon: string;
+  /** The key of a text. */
+  title: string;
+  downloadSucceeded: boolean;
+}
 
 /**
  * The courses of the user, for all screens that list them: they share one answer, and follow every change of it. A
@@ -47,6 +57,13 @@ export class CoreCoursesHelperProvider {
   /** The download state of a course, of this moment. */
   getCourseStatus(courseId: number): CoreDownloadStatus {
     return this.statuses().byId.get(courseId) ?? CoreConstants.NOT_DOWNLOADED;
+  }
+
+  /** How cards and rows show that state. */
+  getCourseDownload(courseId: number): CoreCourseDownloadDisplay {
+    const status = this.getCourseStatus(courseId);
+    const { icon, title } = CoreCourseHelper.instance.getCourseStatusIconAndTitleFromStatus(status);
+    return { prefetchCourseIcon: icon, title, downloadSucceeded: status === CoreConstants.DOWNLOADED };
   }
 
   /** Reads the download states of all courses together, once for each site; from then on they are followed. */

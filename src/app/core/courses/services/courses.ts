@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreSite } from '@/classes/site';
 import { CoreWSError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -254,7 +254,7 @@ export class CoreCoursesProvider {
     const site = await CoreSites.instance.getSite(options.siteId);
     const preSets = { getFromCache: false, ...getReadingStrategyPreSets(options.readingStrategy) };
     const [own, access, methods] = await Promise.all([
-      this.getOwnIds(options),
+      this.getOwnIds({ readingStrategy: ReadingStrategy.PreferNetwork, ...options }),
       site.read<{ courses: { id: number }[] }>(
         'core_course_get_user_navigation_options',
         { courseids: [courseId] },

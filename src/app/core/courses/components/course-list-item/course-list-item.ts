@@ -7,6 +7,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreNavigator } from '@/singletons/companions';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { isCourseHidden } from '../../services/course-records';
+import { CoreCoursesHelper } from '../../services/courses-helper';
 import type { CoreCourseRecord } from '../../services/records';
 
 /** Row of a course in lists of all courses. It tells how people get in, unless the user is in it. */
@@ -19,11 +20,16 @@ import type { CoreCourseRecord } from '../../services/records';
 export class CoreCoursesCourseListItemComponent {
   readonly course = input.required<CoreCourseRecord>();
 
+  /** The list may be older than the user's way into the course. */
+  protected readonly isEnrolled = computed(() => {
+    const { id, isEnrolled } = this.course();
+    return isEnrolled || !!CoreCoursesHelper.instance.courses()?.some((own) => own.id === id);
+  });
   protected readonly isHidden = computed(() => isCourseHidden(this.course()));
 
   /** Who isn't in it sees first what it is about, and how to get in. */
   protected openCourse(course: CoreCourseRecord): void {
-    if (course.isEnrolled) {
+    if (this.isEnrolled()) {
       void CoreCourseHelper.instance.openCourse(course);
     } else {
       void CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId: course.id, course });

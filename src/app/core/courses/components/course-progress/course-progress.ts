@@ -9,7 +9,6 @@ import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreConstants } from '@/singletons/constants';
 import { PopoverController } from '@/singletons/platform';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { isCourseHidden } from '../../services/course-records';
@@ -47,10 +46,9 @@ export class CoreCoursesCourseProgressComponent {
   protected readonly courseOptionMenuEnabled = !!this.site?.wsAvailable('core_course_set_favourite_courses');
 
   private readonly status = computed(() => CoreCoursesHelper.instance.getCourseStatus(this.course().id));
-  protected readonly prefetchCourseData = computed(() => {
-    const { icon, title } = CoreCourseHelper.instance.getCourseStatusIconAndTitleFromStatus(this.status());
-    return { prefetchCourseIcon: icon, title, downloadSucceeded: this.status() === CoreConstants.DOWNLOADED };
-  });
+  protected readonly prefetchCourseData = computed(() =>
+    CoreCoursesHelper.instance.getCourseDownload(this.course().id),
+  );
   /** An action of the menu is under way. */
   protected readonly showSpinner = signal(false);
   protected readonly isDownloading = computed(

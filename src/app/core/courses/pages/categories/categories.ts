@@ -1,0 +1,126 @@
+import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
+import { numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCourses } from '../../services/courses';
+import type { CoreCourseCategoryRecord, CoreCourseRecord } from '../../services/records';
+
+interface Level {
+  /** Nothing at the top. */
+  category?: CoreCourseCategoryRecord;
+  subcategories: readonly CoreCourseCategoryRecord[];
+  courses: readonly CoreCourseRecord[];
+}
+
+/** One level of the site's categories: what lies in a category, and its courses. */
+@Component({
+  selector: 'page-core-courses-categories',
+  imports: [
+    CoreCoursesCourseListItemComponent,
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreNoTagsPipe,
+    CorePageHeaderComponent,
+    IonBadge,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  templateUrl: './categories.html',
+})
+export class CoreCoursesCategoriesPage implements OnInit {
+  /** The top level when absent. */
+  readonly categoryId = input(undefined, { transform: numberParam });
+
+  protected readonly categoriesLoaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly searchEnabled = signal(false);
+
+  private readonly level = signal<Level>({ subcategories: [], courses: [] });
+  protected readonly currentCategory = computed(() => this.level().category);
+  protected readonly categories = computed(() => this.level().subcategories);
+  protected readonly courses = computed(() => this.level().courses);
+  protected readonly title = computed(
+    () => this.currentCategory()?.name ?? (Translate.instance.instant('core.courses.categories') as string),
+  );
+
+  ngOnInit(): void {
+    void this.load();
+    void ignoreErrors(CoreCourses.instance.isSearchEnabled().then((enabled) => this.searchEnabled.set(enabled)));
+  }
+
+  protected async load(): Promise<void> {
+    this.categoriesLoaded.set(false);
+    await this.fetchCategories();
+    this.categoriesLoaded.set(true);
+  }
+
+  protected openCategory(categoryId: number): void {
+    void CoreNavigator.instance.push('CoreCoursesCategoriesPage', { categoryId });
+  }
+
+  protected async refreshCategories(refresher: HTMLIonRefresherElement): Promise<void> {
+    const id = this.categoryId() ?? 0;
+    await ignoreErrors(
+      allPromises([
+        CoreCourses.instance.invalidateUserCourses(),
+        CoreCourses.instance.invalidateCategories(id, id > 0),
+        CoreCourses.instance.invalidateCoursesByField('category', id),
+      ]),
+    );
+    await this.fetchCategories();
+    void refresher.complete();
+  }
+
+  private async fetchCategories(): Promise<void> {
+    try {
+      this.level.set(await readLevel(this.categoryId() ?? 0));
+      this.failure.set(undefined);
+    } catch (error) {
+      if (this.categories().length || this.courses().length) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.courses.errorloadcategories', true);
+      } else {
+        this.failure.set(error);
+      }
+    }
+  }
+}
+
+async function readLevel(id: number): Promise<Level> {
+  if (!id) {
+    return { subcategories: await CoreCourses.instance.getCategories(0), courses: [] };
+  }
+  const [categories, courses] = await Promise.all([
+    CoreCourses.instance.getCategories(id, true),
+    CoreCourses.instance.getCoursesByField('category', id),
+  ]);
+  return {
+    category: categories.find((category) => category.id === id),
+    subcategories: categories.filter(({ parent }) => parent === id),
+    courses,
+  };
+}

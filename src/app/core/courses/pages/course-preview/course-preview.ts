@@ -1,0 +1,240 @@
+import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreLinkDirective } from '@/directives/link';
+import { CoreUserLinkDirective } from '@/directives/user-link';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { openModal } from '@/singletons/modal';
+import { idParam, switchParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { CoreCourseHelper } from '../../services/course-helper';
+import { CoreCourseEnrolmentState, CoreCourses, CoreSelfEnrolKeyError } from '../../services/courses';
+import { CoreCoursesHelper } from '../../services/courses-helper';
+import type { CoreCourseRecord } from '../../services/records';
+
+/** When to ask whether a payment has arrived: sites hear of it a little after the user. Milliseconds. */
+const PAYMENT_CHECKS = [0, 3000, 10_000, 30_000];
+
+/** What a course is about, and the ways into it. */
+@Component({
+  selector: 'page-core-courses-course-preview',
+  imports: [
+    CoreExternalContentDirective,
+    CoreFormatDatePipe,
+    CoreFormatTextDirective,
+    CoreLinkDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreNoTagsPipe,
+    CorePageHeaderComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    IonAvatar,
+    IonButton,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonSpinner,
+    TranslatePipe,
+  ],
+  templateUrl: './course-preview.html',
+  styleUrl: './course-preview.css',
+  host: { '(window:focus)': 'userIsBack()' },
+})
+export class CoreCoursesCoursePreviewPage implements OnInit {
+  readonly courseId = input.required({ transform: idParam });
+  /** Shows the course only; nothing leads into it. */
+  readonly avoidOpenCourse = input(false, { transform: (value: unknown) => switchParam(value) ?? false });
+
+  protected readonly course = signal(CoreNavigator.instance.getRecords<{ course: CoreCourseRecord }>().course);
+  protected readonly dataLoaded = signal(false);
+  protected readonly downloadCourseEnabled = signal(false);
+  protected readonly prefetchCourseData = computed(() => CoreCoursesHelper.instance.getCourseDownload(this.courseId()));
+  /** A picture that can't be loaded leaves no hole. */
+  protected readonly pictureFailed = signal(false);
+
+  /** Unknown while the site can't tell: then nobody is told that they can't enrol. */
+  private readonly enrolment = signal<CoreCourseEnrolmentState | undefined>(undefined);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly isEnrolled = computed(() => !!this.enrolment()?.isEnrolled);
+  protected readonly canAccessCourse = computed(() => !!this.enrolment()?.canAccessCourse);
+  protected readonly selfEnrolInstances = computed(() => this.enrolment()?.selfEnrolInstances ?? []);
+  protected readonly paypalEnabled = computed(() => !!this.enrolment()?.paypalEnabled);
+  protected readonly canOpen = computed(() => this.canAccessCourse() && !this.avoidOpenCourse());
+  /** In which course its teachers are looked at. */
+  protected readonly courseOfProfiles = computed(() => (this.isEnrolled() ? this.courseId() : undefined));
+
+  private readonly site = CoreSites.instance.getCurrentSite();
+  protected readonly courseUrl = computed(() => `${this.site?.getURL()}/course/view.php?id=${this.courseId()}`);
+
+  private pageDestroyed = false;
+  /** The page for the payment was opened, and the user hasn't come back yet. */
+  private isPaying = false;
+
+  constructor() {
+    const observer = CoreEvents.on(CoreEvents.IAB_EXIT, () => void this.userIsBack());
+    inject(DestroyRef).onDestroy(() => {
+      this.pageDestroyed = true;
+      observer.off();
+    });
+  }
+
+  ngOnInit(): void {
+    void CoreCoursesHelper.instance.loadCourseStatuses();
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.dataLoaded.set(false);
+    await this.loadData();
+    this.dataLoaded.set(true);
+  }
+
+  protected async refreshData(refresher: HTMLIonRefresherElement): Promise<void> {
+    await this.reload();
+    void refresher.complete();
+  }
+
+  protected openCourse(): void {
+    const course = this.course();
+    if (course && this.canOpen()) {
+      void CoreCourseHelper.instance.openCourse(course);
+    }
+  }
+
+  protected async prefetchCourse(): Promise<void> {
+    try {
+      await CoreCourseHelper.instance.downloadCourse(this.courseId());
+    } catch (error) {
+      this.showError(error, 'core.course.errordownloadingcourse');
+    }
+  }
+
+  protected async selfEnrolClicked(instanceId: number): Promise<void> {
+    try {
+      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('core.courses.confirmselfenrol'));
+      if (await this.selfEnrol(instanceId)) {
+        await this.showWhileWaiting(this.reload());
+      }
+    } catch (error) {
+      this.showError(error, 'core.courses.errorselfenrol');
+    }
+  }
+
+  protected async paypalEnrol(): Promise<void> {
+    const url = `${this.site?.getURL()}/enrol/index.php?id=${this.courseId()}`;
+    await this.site?.openInAppWithAutoLogin(url);
+    this.isPaying = true;
+  }
+
+  protected async userIsBack(): Promise<void> {
+    if (!this.isPaying) {
+      return;
+    }
+    this.isPaying = false;
+    for (const wait of PAYMENT_CHECKS) {
+      await new Promise((resolve) => setTimeout(resolve, wait));
+      if (this.pageDestroyed || this.isPaying || this.isEnrolled()) {
+        return;
+      }
+      await this.reload();
+    }
+  }
+
+  /** Enrols the user, and asks for the key until it is right. False when the user gives up. */
+  private async selfEnrol(instanceId: number): Promise<boolean> {
+    let password: string | undefined = '';
+    while (password !== undefined) {
+      try {
+        await this.showWhileWaiting(CoreCourses.instance.selfEnrol(this.courseId(), instanceId, password));
+        return true;
+      } catch (error) {
+        if (!(error instanceof CoreSelfEnrolKeyError)) {
+          throw error;
+        }
+        if (password) {
+          const alert = await CoreDomUtils.instance.showErrorModal(error);
+          await alert?.onDidDismiss();
+        }
+      }
+      password = this.pageDestroyed ? undefined : await this.askForKey();
+    }
+    return false;
+  }
+
+  private async askForKey(): Promise<string | undefined> {
+    const { CoreCoursesSelfEnrolPasswordPage } = await import('../self-enrol-password/self-enrol-password');
+    const label: string = Translate.instance.instant('core.courses.selfenrolment');
+    return openModal<string>(CoreCoursesSelfEnrolPasswordPage, {}, label);
+  }
+
+  private async showWhileWaiting(work: Promise<void>): Promise<void> {
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      await work;
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  private async reload(): Promise<void> {
+    await ignoreErrors(CoreCourses.instance.invalidateCourse(this.courseId()));
+    await this.loadData();
+  }
+
+  private async loadData(): Promise<void> {
+    const courseId = this.courseId();
+    const [course, enrolment, canDownload] = await Promise.allSettled([
+      CoreCourses.instance.getCourse(courseId),
+      CoreCourses.instance.getEnrolmentState(courseId),
+      CoreCourses.instance.isDownloadCourseEnabled(),
+    ]);
+    if (this.pageDestroyed) {
+      return;
+    }
+    if (course.status === 'fulfilled') {
+      this.course.set(course.value);
+    }
+    if (enrolment.status === 'fulfilled') {
+      this.enrolment.set(enrolment.value);
+    }
+    this.downloadCourseEnabled.set(canDownload.status === 'fulfilled' && canDownload.value);
+
+    const failed = [enrolment, course].find((result) => result.status === 'rejected');
+    this.failure.set(this.enrolment() && this.course() ? undefined : failed?.reason);
+    if (failed && !this.failure()) {
+      this.showError(failed.reason, 'core.courses.errorloadcourses');
+    }
+  }
+
+  private showError(error: unknown, defaultMessage: string): void {
+    if (!this.pageDestroyed) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, defaultMessage, true);
+    }
+  }
+}
