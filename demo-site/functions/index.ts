@@ -28,6 +28,7 @@ import './people.ts';
 import './quiz.ts';
 import './ratings.ts';
 import './resource.ts';
+import './scorm.ts';
 import './site-plugins.ts';
 import './tags.ts';
 import './timeline.ts';
