@@ -259,3 +259,34 @@ test('a downloaded forum reads without a network, with its pictures', async ({ p
   await subjects(offline).getByText('Day 20 on the water').click();
   await expect(discussion(offline).getByText('Wind from the')).toBeVisible();
 });
+
+test('beside the list a teacher writes one discussion after the other', async ({ page, context, client, site }) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await startSignedIn(page, client, site, 'teacher');
+  await openForum(page, client);
+  await subjects(page).getByText('What did you find').click();
+  await expect(post(page, 'Nearly.')).toBeVisible();
+  // Another discussion than the open one.
+  await choose(row(page, 'Who rows on Sunday?'), 'Lock this discussion');
+  await row(page, 'Who rows on Sunday?').getByRole('button', { name: 'More options' }).click();
+  await expect(page.locator('ion-popover').getByText('Unlock this discussion')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(discussion(page).getByText('This discussion is locked')).toHaveCount(0);
+
+  await page.getByRole('button', { name: 'New discussion' }).click();
+  const form = page.locator('page-addon-mod-forum-new-discussion');
+  await expect(form.getByLabel('Subject')).toBeVisible();
+  await context.setOffline(true);
+  for (const subject of ['First thing', 'Second thing']) {
+    await form.getByLabel('Subject').fill(subject);
+    await write(form, `${subject}, said on the boat.`);
+    await form.getByRole('button', { name: 'Post', exact: true }).click();
+    await expect(row(page, subject)).toContainText('Not sent yet');
+    await expect(form.getByLabel('Subject')).toHaveValue('');
+  }
+  await expect(row(page, 'First thing')).toBeVisible();
+  await form.getByLabel('Subject').fill('Third thing');
+  await subjects(page).getByText('What did you find').click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
+  await expect(form.getByLabel('Subject')).toHaveValue('Third thing');
+});

@@ -1,10 +1,27 @@
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { AddonModForum, AddonModForumProvider } from './forum';
-import type { AddonModForumChangeDiscussionEventData, AddonModForumPlace } from './forum-records';
+import type {
+  AddonModForumChangeDiscussionEventData,
+  AddonModForumDiscussion,
+  AddonModForumPlace,
+} from './forum-records';
 
 /** One of them. */
 export type DiscussionStateChange = { locked: boolean } | { pinned: boolean } | { starred: boolean };
+
+/** What others do to a discussion that is on the screen. */
+export function withChange(
+  discussion: AddonModForumDiscussion,
+  { locked, pinned, starred }: AddonModForumChangeDiscussionEventData,
+): AddonModForumDiscussion {
+  return {
+    ...discussion,
+    locked: locked ?? discussion.locked,
+    pinned: pinned ?? discussion.pinned,
+    starred: starred ?? discussion.starred,
+  };
+}
 
 /** Locks, pins or stars a discussion, or the reverse, and tells all screens that show it. Gives whether it worked. */
 export async function changeDiscussion(

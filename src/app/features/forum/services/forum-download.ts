@@ -51,10 +51,13 @@ export async function downloadForum(
     }
     more = canLoadMore;
   }
-  return files;
+  return [...new Map(files.map((file) => [file.fileurl, file])).values()];
 }
 
-function filesOf({ message, attachments }: AddonModForumPost): CoreWSFileRecord[] {
+function filesOf({ message, attachments, author }: AddonModForumPost): CoreWSFileRecord[] {
   const embedded = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(message);
-  return [...embedded, ...attachments.filter((file): file is CoreWSFileRecord => !isFileEntry(file))];
+  // Faces too, except the drawing for those who have none.
+  const { profileimageurl: fileurl } = author;
+  const face = fileurl?.includes('/pluginfile.php/') ? [{ fileurl }] : [];
+  return [...embedded, ...face, ...attachments.filter((file): file is CoreWSFileRecord => !isFileEntry(file))];
 }

@@ -7,6 +7,7 @@ import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModForum, AddonModForumProvider } from './forum';
@@ -123,8 +124,15 @@ const NEWEST_FIRST = 3;
 /** Synchronises a whole forum from its screen. */
 export function syncOfForum(cmId: () => number): CoreActivitySync {
   const sync = AddonModForumSync.instance;
+  const siteId = CoreSites.instance.getCurrentSiteId();
   const syncAll = async (forumId: number): Promise<CoreSyncResult> => {
     const [posts, ratings] = await Promise.all([sync.syncForum(forumId), sync.syncRatings(cmId())]);
+    if (posts.updated) {
+      // A discussion may be open beside the list.
+      const userId = CoreSites.instance.getCurrentSiteUserId();
+      const data: AddonModForumSyncedEventData = { forumId, userId, source: 'index' };
+      CoreEvents.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, siteId);
+    }
     return { updated: posts.updated, warnings: [...posts.warnings, ...ratings.warnings] };
   };
   return {

@@ -26,6 +26,7 @@ import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreGroups, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { ModalController, PopoverController, Translate } from '@/singletons/platform';
+import { withChange } from '../../services/discussion-state';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { readWhatWritersNeed } from '../../services/forum-download';
 import { AddonModForumHelper } from '../../services/forum-helper';
@@ -51,6 +52,8 @@ interface OfflineDiscussion {
   userpictureurl?: string;
   groupname?: string;
   refusal?: string;
+  /** It was sent, and no answer has come yet. */
+  maybeSent: boolean;
 }
 
 /** In which the user likes the list: for all forums of the site. */
@@ -127,10 +130,16 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     super();
     this.listen<AddonModForumEventData>(AddonModForumProvider.NEW_DISCUSSION_EVENT, () => this.reload());
     this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.reload());
-    this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, () =>
-      this.reload(),
+    this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (change) => {
+      // At once; their order follows.
+      this.discussions.update((discussions) =>
+        discussions.map((one) => (one.discussion === change.discussionId ? withChange(one, change) : one)),
+      );
+      return this.reload();
+    });
+    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, ({ source }) =>
+      source === 'index' ? undefined : this.reload(),
     );
-    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, () => this.reload());
     this.listen<AddonModForumViewDiscussionEventData>(
       AddonModForumProvider.VIEW_DISCUSSION_EVENT,
       ({ discussion: id }) => {
@@ -231,14 +240,15 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid })),
       ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
     ]);
-    this.offlineDiscussions.set(offline);
+    const onSite = lists.flatMap(({ discussions }) => discussions);
+    this.offlineDiscussions.set(offline.filter((one) => !isListed(one, onSite)));
     this.hasOffline.set(hasOffline || hasRatings);
     this.canAddDiscussion.set(forum.cancreatediscussions ?? !!canAdd?.status);
     this.canPin.set(!!canAdd?.canpindiscussions);
     this.availabilityMessage.set(AddonModForumHelper.instance.getAvailabilityMessage(forum, access));
     if (!this.selectedSortOrder() || this.selectedSortOrder() === order) {
       this.selectedSortOrder.set(order);
-      this.discussions.set(withoutRepeats(lists.flatMap(({ discussions }) => discussions)));
+      this.discussions.set(withoutRepeats(onSite));
       this.canLoadMore.set(!!lists.at(-1)?.canLoadMore);
       this.loadMoreError.set(false);
     }
@@ -307,7 +317,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       CoreUser.instance.findUser(userid, forum.course),
       ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(forum.cmid)),
     ]);
-    return entries.map(({ data: { discussion }, refusal }) => ({
+    return entries.map(({ data: { discussion }, refusal, maybeSent }) => ({
       timecreated: discussion.timecreated,
       // It was typed as plain text.
       subject: CoreTextUtils.instance.escapeHTML(discussion.subject),
@@ -316,8 +326,15 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       userpictureurl: user?.profileimageurl,
       groupname: discussion.groupIds ? undefined : allowed?.groups.find(({ id }) => id === discussion.groupId)?.name,
       refusal,
+      maybeSent,
     }));
   }
+}
+
+/** One that is being sent may be on the site already. */
+function isListed({ subject, userid, maybeSent }: OfflineDiscussion, discussions: AddonModForumDiscussion[]): boolean {
+  const words = (html: string) => CoreTextUtils.instance.cleanTags(html, true);
+  return maybeSent && discussions.some((one) => one.userid === userid && words(one.subject) === words(subject));
 }
 
 /** The list moves on between two pages, so the second may begin with what ended the first. */

@@ -29,7 +29,7 @@ import { CoreEventObserver, CoreEvents } from '@/singletons/events';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Network, Translate } from '@/singletons/platform';
 import { AddonModForumPostComponent } from '../../components/post/post';
-import { DiscussionStateChange, changeDiscussion } from '../../services/discussion-state';
+import { DiscussionStateChange, changeDiscussion, withChange } from '../../services/discussion-state';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { AddonModForumArrangement, AddonModForumHelper } from '../../services/forum-helper';
 import { AddonModForumOffline, FORUM_OUTBOX } from '../../services/forum-offline';
@@ -203,6 +203,7 @@ export class AddonModForumDiscussionPage implements OnInit {
 
   protected async doRefresh(refresher?: Event, done?: () => void, showErrors = false): Promise<void> {
     if (this.discussionLoaded()) {
+      void CoreDomUtils.instance.scrollToTop(this.content());
       await this.refreshPosts(true, showErrors);
     }
     (refresher?.target as HTMLIonRefresherElement | undefined)?.complete();
@@ -423,17 +424,9 @@ export class AddonModForumDiscussionPage implements OnInit {
   }
 
   private async discussionChanged(data: AddonModForumChangeDiscussionEventData): Promise<void> {
-    const { locked, pinned, starred, deleted, post } = data;
+    const { locked, deleted, post } = data;
     await ignoreErrors(AddonModForum.instance.invalidateDiscussionsList(data.forumId));
-    this.discussion.update(
-      (discussion) =>
-        discussion && {
-          ...discussion,
-          locked: locked ?? discussion.locked,
-          pinned: pinned ?? discussion.pinned,
-          starred: starred ?? discussion.starred,
-        },
-    );
+    this.discussion.update((discussion) => discussion && withChange(discussion, data));
     if (deleted && post?.parentid) {
       await this.refreshPosts();
     } else if (deleted) {

@@ -87,6 +87,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   protected readonly canPin = signal(false);
   protected readonly canCreateAttachments = signal(true);
   protected readonly hasOffline = computed(() => this.storedTime() > 0);
+  /** The draft of a new discussion must not get into a stored one. */
+  protected readonly draftParams = computed(() => (this.storedTime() ? { timecreated: this.storedTime() } : undefined));
   protected readonly groupsLoaded = signal(false);
   /** Why there is no form. */
   protected readonly failure = signal('');
