@@ -275,6 +275,8 @@ describe('an assignment', () => {
       CoreApp.instance.setForceOffline(true);
       expect(await grade('60', { basedOn })).toBe(false);
       CoreApp.instance.setForceOffline(false);
+      const { grading } = await readSubmissionView({ courseId: COURSE, moduleId: REPORT, submitId: OMAR });
+      expect([grading?.form.grade(), grading?.editablePlugins.map(textOf)]).toEqual(['60', ['<p>Fine.</p>']]);
       const { submissions } = await AddonModAssign.instance.getSubmissions(assign.id, {});
       const { rows } = await readSubmissionRows(assign, submissions, 0);
       expect(rows.find(({ id }) => id === OMAR)?.gradingStatusTranslationId).toBe('addon.mod_assign.gradenotsynced');

@@ -12,7 +12,7 @@ import type {
   AddonModAssignPlugin,
   AddonModAssignSubmission,
 } from './assign-records';
-import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
+import { AddonModAssignFeedbackData, AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { enabledTypes, filesOf, textOf } from './plugin-records';
 import { AddonModAssignPluginInput, AddonModAssignSubmissionDelegate } from './submission-delegate';
 
@@ -57,6 +57,14 @@ export class AddonModAssignHelperProvider {
         name: translated(this.feedback.getHandler(type)?.title, type),
       }))
     );
+  }
+
+  /** The parts of the feedback with what a teacher has entered in the grading form. */
+  applyFeedback(
+    plugins: readonly AddonModAssignPlugin[],
+    form: AddonModAssignFeedbackData = {},
+  ): AddonModAssignPlugin[] {
+    return this.feedback.applyData(plugins, form);
   }
 
   /** The names of the parts that can't be edited in the app: with one of them the whole submission can't. */

@@ -70,7 +70,7 @@ export interface AddonModAssignGrading {
   /** The page of the site on which the work can be graded. */
   url: string;
   allowAddAttempt: boolean;
-  /** The feedback with all its languages. */
+  /** The feedback as it is edited: with all its languages, and with what the site doesn't have yet. */
   editablePlugins: AddonModAssignPlugin[];
   /** A grade that the site doesn't have. */
   pending?: AddonModAssignPending<AddonModAssignGradeChange>;
@@ -180,7 +180,10 @@ async function readGrading(
       assign.attemptreopenmethod === 'manual' &&
       attemptsLeft &&
       submission?.status === AddonModAssignProvider.SUBMISSION_STATUS_SUBMITTED,
-    editablePlugins: AddonModAssignHelper.instance.getFeedbackPlugins(assign, editable.feedback?.plugins),
+    editablePlugins: AddonModAssignHelper.instance.applyFeedback(
+      AddonModAssignHelper.instance.getFeedbackPlugins(assign, editable.feedback?.plugins),
+      pending?.data.form,
+    ),
     pending,
   };
 }

@@ -19,7 +19,8 @@ import { CoreLinkDirective } from '@/directives/link';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { formatFloat } from '@/services/utils/utils/values';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
@@ -131,6 +132,11 @@ export class AddonModAssignGradeTabComponent {
     if (pending) {
       await AddonModAssignOffline.instance.discard(pending);
       this.changed.emit();
+      CoreEvents.trigger(
+        AddonModAssignProvider.GRADED_EVENT,
+        { assignmentId: this.assign().id, userId: CoreSites.instance.getCurrentSiteUserId() },
+        CoreSites.instance.getCurrentSiteId(),
+      );
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Component, computed, input, output, signal } from '@angular/core';
+import { Component, computed, input, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -14,7 +14,8 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
@@ -47,8 +48,6 @@ import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/su
 export class AddonModAssignSubmissionTabComponent {
   readonly view = input.required<AddonModAssignSubmissionView>();
   readonly courseId = input.required<number>();
-  /** Something was changed here: read it again. */
-  readonly changed = output<void>();
 
   protected readonly assign = computed(() => this.view().assign);
   protected readonly userSubmission = computed(() => this.view().userSubmission);
@@ -137,7 +136,7 @@ export class AddonModAssignSubmissionTabComponent {
     });
   }
 
-  /** Whatever comes out of it: the screen shows what the site says afterwards. */
+  /** Whatever comes out of it: all screens show what the site says afterwards. */
   private async tellSite(work: () => Promise<unknown>): Promise<void> {
     if (this.isBusy) {
       return;
@@ -150,6 +149,10 @@ export class AddonModAssignSubmissionTabComponent {
     } finally {
       this.isBusy = false;
     }
-    this.changed.emit();
+    CoreEvents.trigger(
+      AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
+      { assignmentId: this.assign().id },
+      CoreSites.instance.getCurrentSiteId(),
+    );
   }
 }

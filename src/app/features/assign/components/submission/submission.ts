@@ -158,7 +158,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     };
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
-      const change = { userId, courseId: this.courseId(), form, basedOn: versionOfGrade(feedback) };
+      const { pending } = grading;
+      // Until the teacher was told of another grade on the site, the own one stands on what was there before.
+      const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfGrade(feedback);
+      const change = { userId, courseId: this.courseId(), form, basedOn };
       await AddonModAssignSync.instance.saveGrade(assign.id, change);
     } catch (error) {
       // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
@@ -174,7 +177,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       { assignmentId: assign.id, userId: CoreSites.instance.getCurrentSiteUserId() },
       this.siteId,
     );
-    await this.load();
+    void this.load();
   }
 
   /** Whether the teacher has entered something that isn't saved. */
