@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, screen, startSignedIn, untilKept } from './steps.ts';
+import { control, elsewhere, screen, startSignedIn, untilKept } from './steps.ts';
 
 const REPORT = 2150;
 const DRAWING = 2151;
@@ -31,15 +31,6 @@ async function attach(page: Page, name: string, content: string): Promise<void> 
   await page.locator('ion-action-sheet').getByText('Choose a file').click();
   await (await chooser).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
   await expect(page.locator('core-attachments').getByText(name)).toBeVisible();
-}
-
-/** The same student at another device. */
-async function elsewhere(site: string, username: string, wsfunction: string, args: Record<string, string>) {
-  const credentials = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
-  const { token } = await (await fetch(`${site}/login/token.php`, { method: 'POST', body: credentials })).json();
-  const body = new URLSearchParams({ wstoken: token, wsfunction, ...args });
-  const reply = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
-  return reply.json();
 }
 
 /** How often the site was asked to take a submission. */

@@ -39,6 +39,15 @@ export async function control(site: string, command: Command = {}): Promise<{ re
   return response.json();
 }
 
+/** The same person at another device: calls a function of the site. */
+export async function elsewhere(site: string, username: string, wsfunction: string, args: Record<string, string>) {
+  const credentials = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
+  const { token } = await (await fetch(`${site}/login/token.php`, { method: 'POST', body: credentials })).json();
+  const body = new URLSearchParams({ wstoken: token, wsfunction, ...args });
+  const reply = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+  return reply.json();
+}
+
 /** Starts the app for the first time and signs in to a site: the beginning of most journeys. */
 export async function startSignedIn(page: Page, client: string, site: string, username = 'student'): Promise<void> {
   await enterAddress(page, client, site);

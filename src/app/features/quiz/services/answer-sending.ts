@@ -38,20 +38,25 @@ export class AddonModQuizAnswerSending {
     return AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, true);
   }
 
-  /** Sends what the device has kept of the attempt, and tells the user when the site couldn't take something. */
+  /**
+   * Sends what the device has kept of the attempt, and tells the user when the site couldn't take something.
+   *
+   * @returns Whether the user had handed in the attempt with it.
+   */
   async sendKept(
     quiz: AddonModQuizQuiz,
     attempt: AddonModQuizAttempt,
     preflightData: AddonModQuizPreflightData,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const waiting = await AddonModQuizOffline.instance.getAttempt(attempt.id);
     if (!waiting) {
-      return;
+      return false;
     }
     const { warnings } = await AddonModQuizSync.instance.sendAttempt(quiz, waiting, preflightData);
     if (warnings.length) {
       void CoreDomUtils.instance.showErrorModal(warnings[0]);
     }
+    return !!waiting.finished;
   }
 
   private async goOnlineIfPossible(

@@ -84,10 +84,7 @@ export class AddonModQuizHelperProvider {
     offline: boolean,
   ): Promise<AddonModQuizAttempt> {
     if (!attempt) {
-      const asked = CoreTimeUtils.instance.timestamp();
-      const started = await AddonModQuiz.instance.startAttempt(quiz.id, preflightData);
-      await learnSiteClock(started.timestart, asked, CoreTimeUtils.instance.timestamp());
-      return started;
+      return this.start(quiz, preflightData);
     }
     if (offline || attempt.finishedOffline) {
       return attempt;
@@ -99,6 +96,25 @@ export class AddonModQuizHelperProvider {
     }
     const data = await AddonModQuiz.instance.getAttemptData(attempt.id, attempt.currentpage, preflightData, options);
     return { ...attempt, ...data.attempt };
+  }
+
+  private async start(quiz: AddonModQuizQuiz, preflightData: AddonModQuizPreflightData): Promise<AddonModQuizAttempt> {
+    const asked = CoreTimeUtils.instance.timestamp();
+    try {
+      const started = await AddonModQuiz.instance.startAttempt(quiz.id, preflightData);
+      await learnSiteClock(started.timestart, asked, CoreTimeUtils.instance.timestamp());
+      return started;
+    } catch (error) {
+      // It has begun before, but the site's answer got lost, or it was on another device.
+      const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };
+      const open =
+        (error as { errorcode?: string }).errorcode === 'attemptstillinprogress' &&
+        (await AddonModQuiz.instance.getUserAttempts(quiz.id, options)).find((attempt) => !this.isClosed(attempt));
+      if (!open) {
+        throw error;
+      }
+      return this.startOrCheck(quiz, open, preflightData, false);
+    }
   }
 
   /** Nothing can be answered in it any more. */
@@ -197,6 +213,6 @@ export class AddonModQuizHelperProvider {
 export class AddonModQuizHelper extends makeSingleton(AddonModQuizHelperProvider) {}
 
 function detail(key: string, time: number): string {
-  const date = CoreTimeUtils.instance.userDate(time * 1000);
+  const date = CoreTimeUtils.instance.userDate(time * 1000, 'core.strftimedatetime');
   return Translate.instance.instant(`addon.mod_quiz.${key}`, { $a: date });
 }

@@ -33,8 +33,11 @@ export class AddonModQuizAutoSave {
   private autoSaveTimeout?: ReturnType<typeof setTimeout>;
   private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
   private checkChangesInterval?: ReturnType<typeof setInterval>;
-  /** Rises whenever the page is sent or left: what began before has nothing to say any more. */
+  private checkNow = (): void => undefined;
+  /** Rises whenever the page is sent or left: a failure from before has nothing to say any more. */
   private round = 0;
+  /** Rises when the page is sent: what was kept of it before must not come back. */
+  private sendings = 0;
   /** One write to the device after the other. */
   private storing: Promise<unknown> = Promise.resolve();
   /** What the device holds for the page. */
@@ -62,10 +65,10 @@ export class AddonModQuizAutoSave {
     this.previousAnswers = undefined;
     this.stored = undefined;
     this.loadPreviousAnswersTimeout = setTimeout(() => this.userBegins(), FIRST_SNAPSHOT_MS);
-    this.checkChangesInterval = setInterval(
-      () => this.checkChanges(played),
-      AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL,
-    );
+    this.checkNow = () => this.checkChanges(played);
+    this.checkChangesInterval = setInterval(this.checkNow, AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL);
+    // The app goes to the background: it may never come back from there.
+    document.addEventListener('visibilitychange', this.checkNow);
   }
 
   stopCheckChangesProcess(): void {
@@ -73,6 +76,7 @@ export class AddonModQuizAutoSave {
     clearInterval(this.checkChangesInterval);
     this.loadPreviousAnswersTimeout = undefined;
     this.checkChangesInterval = undefined;
+    document.removeEventListener('visibilitychange', this.checkNow);
     this.round++;
   }
 
@@ -170,17 +174,24 @@ export class AddonModQuizAutoSave {
     void this.popover?.dismiss();
   }
 
-  /** The site has the whole page, or the user gave it up: nothing that is still on its way may bring it back. */
+  /** The page is about to be sent: completes when nothing older is on its way to the device any more. */
+  async settle(): Promise<void> {
+    this.sendings++;
+    await this.storing;
+  }
+
+  /** The site has the whole page, or something newer. */
   async forgetPage(attempt: AddonModQuizAttempt): Promise<void> {
     this.cancelAutoSave();
+    this.sendings++;
     await this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(attempt.id));
     this.stored = undefined;
   }
 
   private keep({ quiz, attempt }: AddonModQuizPlayed, answers: CoreQuestionAnswers): Promise<void> {
-    const { round } = this;
+    const { sendings } = this;
     return this.inTurn(async () => {
-      if (round === this.round && answers !== this.stored) {
+      if (sendings === this.sendings && answers !== this.stored) {
         await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers);
         this.stored = answers;
       }

@@ -32,6 +32,8 @@ import {
   CoreQuestionHelper,
   CoreQuestionRecord,
 } from '@/features/question';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
@@ -257,8 +259,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       // Its time runs: whatever fails from here on, the next try goes on with it.
       this.lastAttempt = attempt;
       this.newAttempt = false;
-      if (!this.offline()) {
-        await this.sending.sendKept(quiz, attempt, this.preflightData);
+      if (!this.offline() && (await this.sending.sendKept(quiz, attempt, this.preflightData))) {
+        // It was handed in without a network, and now the site knows.
+        this.attempt.set(attempt);
+        await this.close();
+        return;
       }
       this.attemptAccessInfo = await AddonModQuiz.instance.getAttemptAccessInformation(
         quiz.id,
@@ -273,9 +278,18 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       }
       await this.loadPage(attempt.currentpage);
       this.initTimer();
+      if (quiz.allowofflineattempts && !this.offline()) {
+        void CoreUtils.instance.ignoreErrors(this.keepForOffline(quiz));
+      }
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
     }
+  }
+
+  /** The network may go away: from now on all pages are on the device. */
+  private async keepForOffline({ coursemodule }: AddonModQuizQuiz): Promise<void> {
+    const module = await CoreCourse.instance.getModule(coursemodule, this.courseId());
+    await CoreCourseModulePrefetch.instance.downloadModule(module, this.courseId(), true);
   }
 
   private initTimer(): void {
@@ -443,6 +457,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     const quiz = this.quiz()!;
     const attempt = this.attempt()!;
     const answers = this.showSummary() ? {} : { ...(await this.prepareAnswers()), ...extra };
+    await this.autoSave.settle();
     let state: string;
     try {
       state = await this.sending.send(quiz, attempt, answers, this.preflightData, userFinish, timeUp);
@@ -554,6 +569,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       this.attempt.update((attempt) => attempt && { ...attempt, state });
       await this.loadSummary();
       return;
+    }
+    if (timeUp) {
+      void CoreDomUtils.instance.showToast('addon.mod_quiz.handedinintime', true, 5000);
     }
     await this.close();
   }
