@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { translatedError } from '@/classes/translated-error';
+import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
@@ -85,6 +86,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       Promise.all([
         AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course, siteId),
         AddonModQuiz.instance.invalidateAttempt(waiting.id, siteId),
+        !!waiting.finished && CoreCourse.instance.moduleMayBeDone(quiz.course, quiz.coursemodule, siteId),
       ]),
     );
     return { warnings };

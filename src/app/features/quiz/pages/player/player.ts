@@ -602,6 +602,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     const { id: attemptId } = this.attempt()!;
     const data = { quizId: this.quizId(), attemptId, synced: !this.offline() };
     CoreEvents.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, data, this.siteId);
+    if (!this.offline()) {
+      const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), this.quiz()!.coursemodule, this.siteId);
+      void CoreUtils.instance.ignoreErrors(done);
+    }
     await CoreNavigator.instance.back();
   }
 
