@@ -6,6 +6,7 @@ import { Benchmark, BenchmarkContext } from './benchmark';
 const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./course-page'),
   () => import('./courses'),
+  () => import('./dashboard'),
   () => import('./database'),
   () => import('./files'),
   () => import('./file-rows'),

@@ -26,6 +26,9 @@ import { siteOf, treatElements } from './format-text/elements';
 import type { CoreSite } from '@/classes/site';
 import { addMagnifyingGlasses, fitTables } from './format-text/images';
 
+/** Markup, entities, languages and formulas. */
+const MAY_CHANGE = /[<&{}$\\\n]/;
+
 /** On windows of this size and more, both ways, texts are never cut. */
 const LARGE_WINDOW = 576;
 
@@ -119,9 +122,14 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       this.element.setAttribute('singleLine', String(this.isOn(this.singleLine())));
     }
 
-    if (!this.element.hasChildNodes() && !/[<&]/.test(text)) {
-      // Still unseen, it keeps its room: what stands below doesn't jump.
+    if (!maxHeight && !this.highlight() && !MAY_CHANGE.test(text)) {
+      // Most names are plain words. They are there at once, without what longer texts need.
+      this.destroyComponents();
       this.element.textContent = text;
+      this.element.classList.remove('opacity-hide');
+      // Who listens may still be in the middle of its own rendering.
+      queueMicrotask(() => render === this.renders && this.afterRender.emit());
+      return;
     }
 
     // Newer input can come meanwhile, or the element can go.

@@ -2,7 +2,6 @@ import {
   Component,
   DestroyRef,
   ElementRef,
-  afterNextRender,
   computed,
   contentChildren,
   effect,
@@ -91,7 +90,6 @@ export class CoreTabsComponent {
         onCleanup(() => sizes.unobserve(bar));
       }
     });
-    afterNextRender(() => this.slideChanged());
   }
 
   selectTab(index: number, tellOthers = true): void {
@@ -105,8 +103,9 @@ export class CoreTabsComponent {
     }
     this.selectedTab.set(tab);
     this.tabs().forEach((other) => other.select(other === tab));
-    this.slideTo(index);
     if (tellOthers) {
+      // The first one is brought into view when the bar knows its width.
+      this.slideTo(index);
       this.ionChange.emit(tab);
     }
   }

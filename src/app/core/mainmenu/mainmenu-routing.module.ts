@@ -1,6 +1,5 @@
 import { InjectionToken, ModuleWithProviders, NgModule, inject, provideEnvironmentInitializer } from '@angular/core';
 import { ROUTES, Route, RouterModule, Routes, UrlMatcher } from '@angular/router';
-import { CoreSites } from '@/singletons/companions';
 
 /** Pages inside the main menu, of all areas that have some. Each feature has an injector of its own, so they meet here. */
 export const MAIN_MENU_ROUTES = new InjectionToken<Route[]>('MAIN_MENU_ROUTES', {
@@ -21,25 +20,14 @@ export class CoreMainMenuRoutingModule {
 
 /** The tree of the main menu. The first part of an address is the tab, with a stack of pages of its own. */
 export function buildMainMenuRoutes(registered: Routes): Routes {
-  const tab = (path: string, ...roots: Route[]): Route => ({
-    path,
-    children: [...roots.map((root) => ({ path: '', pathMatch: 'full' as const, ...root })), ...registered],
-  });
+  const tab = (path: string, root: Route): Route => ({ path, children: [{ path: '', ...root }, ...registered] });
 
   return [
     {
       path: '',
       loadComponent: () => import('./pages/menu/menu').then((m) => m.CoreMainMenuPage),
       children: [
-        tab(
-          'home',
-          {
-            canMatch: [hasDashboard],
-            loadComponent: () =>
-              import('@/core/courses/pages/dashboard/dashboard').then((m) => m.CoreCoursesDashboardPage),
-          },
-          { loadComponent: () => import('./pages/home/home').then((m) => m.CoreHomePage) },
-        ),
+        tab('home', { loadComponent: () => import('./pages/home/home').then((m) => m.CoreHomePage) }),
         tab('more', { loadComponent: () => import('./pages/more/more').then((m) => m.CoreMainMenuMorePage) }),
         ...registered,
         // What is opened inside the tab of a registered page.
@@ -47,11 +35,6 @@ export function buildMainMenuRoutes(registered: Routes): Routes {
       ],
     },
   ];
-}
-
-/** Sites can leave courses out of the main menu. */
-function hasDashboard(): boolean {
-  return !CoreSites.instance.getCurrentSite()?.isFeatureDisabled('CoreMainMenuDelegate_CoreCourses');
 }
 
 function firstPartOf(routes: Routes): UrlMatcher {

@@ -1,10 +1,17 @@
 import type { Type } from '@angular/core';
 import type { CoreBlockHandler } from '@/core/block/services/block-delegate';
+import { BlockChoices, readChoices } from './choices';
 
 /** Their components arrive when the first block of their type is shown. */
 export const blocks: readonly CoreBlockHandler[] = [
-  block('MyOverview', async () => (await import('./my-overview/my-overview')).AddonBlockMyOverviewComponent),
-  block('Timeline', async () => (await import('./timeline/timeline')).AddonBlockTimelineComponent),
+  block('MyOverview', async () => (await import('./my-overview/my-overview')).AddonBlockMyOverviewComponent, {
+    filter: 'all',
+    sort: 'lastaccess',
+  }),
+  block('Timeline', async () => (await import('./timeline/timeline')).AddonBlockTimelineComponent, {
+    filter: 'all',
+    sort: 'sortbydates',
+  }),
   block(
     'RecentlyAccessedCourses',
     async () => (await import('./courses/recent-courses')).AddonBlockRecentlyAccessedCoursesComponent,
@@ -21,16 +28,25 @@ export const blocks: readonly CoreBlockHandler[] = [
   ),
 ];
 
-function block(name: string, getComponent: () => Promise<Type<unknown>>): CoreBlockHandler {
+/** @param choices What the user can choose in the block, with the first choice of each. It remembers the last one. */
+function block(name: string, getComponent: () => Promise<Type<unknown>>, choices?: BlockChoices): CoreBlockHandler {
   const blockName = name.toLowerCase();
+  let component: Type<unknown> | undefined;
   return {
     name: `AddonBlock${name}`,
     blockName,
     isEnabled: () => true,
-    getDisplayData: async () => ({
-      title: `addon.block_${blockName}.pluginname`,
-      class: `addon-block-${blockName}`,
-      component: await getComponent(),
-    }),
+    getDisplayData: async () => {
+      const [chosen] = await Promise.all([
+        choices && readChoices(blockName, choices),
+        (async () => (component ??= await getComponent()))(),
+      ]);
+      return {
+        title: `addon.block_${blockName}.pluginname`,
+        class: `addon-block-${blockName}`,
+        component: component!,
+        componentData: { choices: chosen },
+      };
+    },
   };
 }

@@ -43,7 +43,9 @@ export class CoreBlockComponent {
       onCleanup(() => (isCurrent = false));
       void CoreBlocks.instance
         .getBlockDisplayData(this.block(), this.contextLevel(), this.instanceId())
-        .then((display) => isCurrent && this.display.set(display))
+        .then((display) => {
+          if (isCurrent) this.display.set(display);
+        })
         .finally(() => this.loaded.set(true));
     });
   }

@@ -1,6 +1,6 @@
 import { Injectable, computed, signal } from '@angular/core';
 import { readKnownFirst } from '@/services/sites/known-first';
-import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -18,6 +18,9 @@ export interface CoreCourseDownloadDisplay {
   title: string;
   downloadSucceeded: boolean;
 }
+
+/** The parts of a screen ask one after the other: one answer serves them all. */
+const SAME_SCREEN_MS = 3000;
 
 /**
  * The courses of the user, for all screens that list them: they share one answer, and follow every change of it. A
@@ -38,11 +41,12 @@ export class CoreCoursesHelperProvider {
   });
 
   private running?: { siteId: string; done: Promise<void> };
+  private shownAt = 0;
   /** The user has done something that may have changed their progress. */
   private isOutdated = false;
 
   constructor() {
-    CoreEvents.on(CoreEvents.LOGOUT, () => this.state.set({ siteId: '' }));
+    CoreEvents.on(CoreEvents.LOGOUT, () => this.forget());
     CoreEvents.on<CoreCourseStatusChangedData & { siteId?: string }>(
       CoreEvents.COURSE_STATUS_CHANGED,
       ({ siteId, courseId, status }) =>
@@ -77,20 +81,22 @@ export class CoreCoursesHelperProvider {
   }
 
   /** As the device knows them, then as the site does. Never fails. */
-  load(): Promise<void> {
-    return this.courses() && this.isOutdated ? this.refresh() : this.run((siteId) => this.readBoth(siteId));
+  async load(): Promise<void> {
+    if (this.courses() && !this.isOutdated && Date.now() - this.shownAt < SAME_SCREEN_MS) {
+      return;
+    }
+    await (this.courses() && this.isOutdated ? this.refresh() : this.run((siteId) => this.readBoth(siteId)));
+  }
+
+  /** From then on the device is asked again. */
+  forget(): void {
+    this.state.set({ siteId: '' });
   }
 
   /** Asks the site again. Never fails; what is shown stays when there is no answer. */
   async refresh(): Promise<void> {
     this.isOutdated = false;
-    const ids = this.courses()?.map(({ id }) => id) ?? [];
-    await ignoreErrors(
-      allPromises([
-        CoreCourses.instance.invalidateUserCourses(),
-        CoreCourses.instance.invalidateCoursesByField('ids', ids.sort((a, b) => a - b).join()),
-      ]),
-    );
+    await ignoreErrors(CoreCourses.instance.invalidateUserCoursesWithDetails());
     await this.reload();
   }
 
@@ -124,6 +130,7 @@ export class CoreCoursesHelperProvider {
 
   private show(siteId: string, courses: CoreCourseRecord[]): void {
     if (siteId === CoreSites.instance.getCurrentSiteId()) {
+      this.shownAt = Date.now();
       this.state.set({ siteId, courses });
     }
   }

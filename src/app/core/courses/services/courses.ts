@@ -11,6 +11,7 @@ import { SiteCourse, joinCourses, toCourse } from './course-records';
 import type { CoreCourseCategoryRecord, CoreCourseRecord } from './records';
 
 const USER_COURSES_CACHE_KEY = 'CoreCourses:usercourses';
+const DETAILS_CACHE_KEY = 'CoreCourses:usercoursesdetails';
 const SEARCH_PAGE_SIZE = 20;
 /** The site's preference behind a course that somebody has taken out of their lists. */
 const HIDDEN_COURSE_PREFERENCE = 'block_myoverview_hidden_course_';
@@ -87,14 +88,35 @@ export class CoreCoursesProvider {
 
   /** With all that the site tells about them. What can't be had is missing. */
   async getUserCoursesWithDetails(options: CoreReadOptions = {}): Promise<CoreCourseRecord[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const readDetails = async (ids: string): Promise<SiteCourse[]> => {
+      const { courses } = await site.read<{ courses: SiteCourse[] }>(
+        'core_course_get_courses_by_field',
+        { field: 'ids', value: ids },
+        {
+          cacheKey: DETAILS_CACHE_KEY,
+          uniqueCacheKey: true,
+          updateFrequency: CoreSite.FREQUENCY_RARELY,
+          getEmergencyCacheUsingCacheKey: true,
+          ...getReadingStrategyPreSets(options.readingStrategy),
+          // Then it is known without the ids, and both answers can be read at once.
+          getCacheUsingCacheKey: options.readingStrategy === ReadingStrategy.OnlyCache,
+        },
+      );
+      return courses;
+    };
+    const known = options.readingStrategy === ReadingStrategy.OnlyCache ? ignoreErrors(readDetails('')) : undefined;
     const own = await this.getUserCourses(options);
-    if (!own.length) {
-      return own;
-    }
     const ids = own.map(({ id }) => id).sort((a, b) => a - b);
-    const described = (await ignoreErrors(this.getCoursesByField('ids', ids.join(), options))) ?? [];
-    const byId = new Map(described.map((course) => [course.id, course]));
+    const described = (await (known ?? (ids.length ? ignoreErrors(readDetails(ids.join())) : undefined))) ?? [];
+    const byId = new Map(described.map((course) => [course.id, toCourse(course, true, colorsOf(site))]));
     return own.map((course) => joinCourses(course, byId.get(course.id)));
+  }
+
+  /** Lets the next reader of the user's courses ask the site about everything. */
+  async invalidateUserCoursesWithDetails(siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await Promise.all([this.invalidateUserCourses(siteId), site.invalidateWsCacheForKey(DETAILS_CACHE_KEY)]);
   }
 
   async invalidateUserCourses(siteId?: string): Promise<void> {
@@ -134,16 +156,30 @@ export class CoreCoursesProvider {
     value: string | number = '',
     options: CoreReadOptions = {},
   ): Promise<CoreCourseRecord[]> {
+    const [courses, own, site] = await Promise.all([
+      this.readCoursesByField(field, value, options),
+      this.getOwnIds(options),
+      CoreSites.instance.getSite(options.siteId),
+    ]);
+    return courses.map((course) => toCourse(course, own.has(course.id), colorsOf(site)));
+  }
+
+  private async readCoursesByField(
+    field: CoreCoursesField | undefined,
+    value: string | number,
+    options: CoreReadOptions,
+  ): Promise<SiteCourse[]> {
     const site = await CoreSites.instance.getSite(options.siteId);
-    const [reply, own] = await Promise.all([
-      site.read<{ courses: SiteCourse[] }>('core_course_get_courses_by_field', field ? { field, value } : {}, {
+    const { courses } = await site.read<{ courses: SiteCourse[] }>(
+      'core_course_get_courses_by_field',
+      field ? { field, value } : {},
+      {
         cacheKey: this.getCoursesByFieldCacheKey(field, value),
         updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...getReadingStrategyPreSets(options.readingStrategy),
-      }),
-      this.getOwnIds(options),
-    ]);
-    return reply.courses.map((course) => toCourse(course, own.has(course.id), colorsOf(site)));
+      },
+    );
+    return courses;
   }
 
   async invalidateCoursesByField(

@@ -1,7 +1,4 @@
-import { Component, ElementRef, computed, effect, input, signal, untracked, viewChild } from '@angular/core';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
-import { IonSelect } from '@ionic/angular/ion-select';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { Component, computed, effect, input, linkedSignal, signal, untracked, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
@@ -10,6 +7,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
 import type { CoreBlockContent, CoreCourseBlock } from '@/core/block/services/block-delegate';
+import { CoreCoursesCourseFilterComponent } from '@/core/courses/components/course-filter';
 import { CoreCoursesCourseProgressComponent } from '@/core/courses/components/course-progress/course-progress';
 import { CoreCoursesDownloadCoursesComponent } from '@/core/courses/components/download-courses';
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
@@ -17,11 +15,10 @@ import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
 import { courseMatches } from '@/core/courses/services/course-records';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { BlockChoices, storeChoices } from '../choices';
 import { getCoursesByCustomField, invalidateCoursesByCustomField } from './custom-filter';
 import { CourseSort, FILTERS, readSettings, sortCourses } from './filters';
 
-const FILTER_SETTING = 'AddonBlockMyOverviewFilter';
-const SORT_SETTING = 'AddonBlockMyOverviewSort';
 /** With fewer courses nobody needs to search. */
 const MIN_COURSES_TO_FILTER = 6;
 
@@ -32,14 +29,12 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreBlockTitleComponent,
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
+    CoreCoursesCourseFilterComponent,
     CoreCoursesCourseProgressComponent,
     CoreCoursesDownloadCoursesComponent,
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    IonSearchbar,
-    IonSelect,
-    IonSelectOption,
     TranslatePipe,
   ],
   templateUrl: './my-overview.html',
@@ -48,18 +43,18 @@ const MIN_COURSES_TO_FILTER = 6;
 export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   readonly block = input.required<CoreCourseBlock>();
   readonly downloadEnabled = input(false);
+  readonly choices = input.required<BlockChoices>();
 
   private readonly site = CoreSites.instance.getCurrentSite();
   protected readonly downloadCourseEnabled = !this.site?.isFeatureDisabled('NoDelegate_CoreCourseDownload');
   protected readonly downloadCoursesEnabled = !this.site?.isFeatureDisabled('NoDelegate_CoreCoursesDownload');
 
-  private readonly settingsRead = signal(false);
   private readonly courses = CoreCoursesHelper.instance.courses;
   protected readonly failure = computed(() => (this.courses() ? undefined : CoreCoursesHelper.instance.failure()));
-  protected readonly loaded = computed(() => this.settingsRead() && (!!this.courses() || !!this.failure()));
+  protected readonly loaded = computed(() => !!this.courses() || !!this.failure());
 
-  protected readonly selectedFilter = signal('all');
-  protected readonly sort = signal<CourseSort>('lastaccess');
+  protected readonly selectedFilter = linkedSignal(() => this.choices()['filter']);
+  protected readonly sort = linkedSignal(() => this.choices()['sort'] as CourseSort);
   /** Whether the text filter is open, and what is in it. */
   protected readonly showFilter = signal(false);
   protected readonly filterText = signal('');
@@ -101,11 +96,10 @@ export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   private readonly prefetch = new CoreCoursesPrefetch();
   protected readonly prefetchCoursesData = computed(() => this.prefetch.getData(this.selectedFilter()));
 
-  private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+  private readonly searchbar = viewChild(CoreCoursesCourseFilterComponent);
 
   constructor() {
     void CoreCoursesHelper.instance.load();
-    void this.readChoices();
     // A filter that the site has taken away, or whose last course is gone, would show nothing for ever.
     effect(() => {
       const filters = this.filters();
@@ -145,34 +139,22 @@ export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   /** The focus was in the menu until now. */
   protected switchFilterClosed(): void {
     if (this.showFilter()) {
-      void this.searchbar()?.nativeElement.setFocus();
+      this.searchbar()?.focus();
     }
   }
 
   protected switchSort(sort: CourseSort): void {
     this.sort.set(sort);
-    void this.site?.setLocalSiteConfig(SORT_SETTING, sort);
+    this.remember();
   }
 
   protected selectedChanged(filter: string): void {
     this.selectedFilter.set(filter);
-    void this.site?.setLocalSiteConfig(FILTER_SETTING, filter);
+    this.remember();
   }
 
-  /** Without an event the filter is cleared. */
-  protected filterChanged(event?: Event): void {
-    this.filterText.set((event?.target as HTMLIonSearchbarElement | undefined)?.value ?? '');
-  }
-
-  /** What the user chose the last time. */
-  private async readChoices(): Promise<void> {
-    const [filter, sort] = await Promise.all([
-      this.site?.getLocalSiteConfig<string>(FILTER_SETTING, 'all'),
-      this.site?.getLocalSiteConfig<string>(SORT_SETTING, 'lastaccess'),
-    ]);
-    this.selectedFilter.set(filter ?? 'all');
-    this.sort.set((sort as CourseSort | undefined) ?? 'lastaccess');
-    this.settingsRead.set(true);
+  private remember(): void {
+    void storeChoices('myoverview', { filter: this.selectedFilter(), sort: this.sort() });
   }
 
   private async loadCustomFilter(key: string): Promise<void> {

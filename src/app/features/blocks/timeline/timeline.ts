@@ -1,7 +1,5 @@
-import { Component, computed, effect, input, signal, untracked } from '@angular/core';
+import { Component, computed, effect, input, linkedSignal, signal, untracked } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonSelect } from '@ionic/angular/ion-select';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
@@ -9,12 +7,13 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
-import type { CoreBlockContent, CoreCourseBlock } from '@/core/block/services/block-delegate';
+import type { CoreBlockContent } from '@/core/block/services/block-delegate';
 import { CoreCoursesCourseProgressComponent } from '@/core/courses/components/course-progress/course-progress';
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreDomUtils } from '@/singletons/companions';
+import { BlockChoices, storeChoices } from '../choices';
 import { FILTERS } from '../my-overview/filters';
 import { AddonBlockTimelineEventsComponent } from './events/events';
 import { FORWARD_RANGES, TimelineCourse, TimelinePage, getRange } from './records';
@@ -22,8 +21,6 @@ import { AddonBlockTimeline } from './timeline-service';
 
 type TimelineSort = 'sortbydates' | 'sortbycourses';
 
-const SORT_SETTING = 'AddonBlockTimelineSort';
-const FILTER_SETTING = 'AddonBlockTimelineFilter';
 const NOTHING: TimelinePage = { events: [], canLoadMore: false };
 
 /** What the user has to do, by days or by courses. */
@@ -39,26 +36,22 @@ const NOTHING: TimelinePage = { events: [], canLoadMore: false };
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     IonCard,
-    IonSelect,
-    IonSelectOption,
     TranslatePipe,
   ],
   templateUrl: './timeline.html',
   styleUrls: ['../block.css', './timeline.css'],
 })
 export class AddonBlockTimelineComponent implements CoreBlockContent {
-  readonly block = input<CoreCourseBlock>();
+  readonly choices = input.required<BlockChoices>();
 
-  private readonly site = CoreSites.instance.getCurrentSite();
   protected readonly sorts = [
     { key: 'sortbydates', priority: 900 },
     { key: 'sortbycourses', priority: 800 },
   ] as const;
   protected readonly forwardRanges = FORWARD_RANGES;
 
-  protected readonly loaded = signal(false);
-  protected readonly sort = signal<TimelineSort>('sortbydates');
-  protected readonly filter = signal('all');
+  protected readonly sort = linkedSignal(() => this.choices()['sort'] as TimelineSort);
+  protected readonly filter = linkedSignal(() => this.choices()['filter']);
   private readonly range = computed(() => getRange(this.filter()));
   protected readonly dataFrom = computed(() => this.range().from);
   protected readonly dataTo = computed(() => this.range().to);
@@ -71,7 +64,10 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
     loaded: false,
   });
   /** Its cards are made when they are first wanted, and stay from then on. */
-  protected readonly courseListWanted = signal(false);
+  protected readonly courseListWanted = linkedSignal<boolean, boolean>({
+    source: () => this.sort() === 'sortbycourses',
+    computation: (isWanted, previous) => isWanted || !!previous?.value,
+  });
 
   private readonly coursesInProgress = computed(() => {
     const now = Date.now() / 1000;
@@ -80,7 +76,6 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
 
   constructor() {
     void CoreCoursesHelper.instance.load();
-    void this.readChoices();
     void this.loadTimeline();
     effect(() => {
       const courses = this.coursesInProgress();
@@ -96,13 +91,13 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
   }
 
   protected switchSort(sort: TimelineSort): void {
-    this.showSort(sort);
-    void this.site?.setLocalSiteConfig(SORT_SETTING, sort);
+    this.sort.set(sort);
+    this.remember();
   }
 
   protected switchFilter(filter: string): void {
     this.filter.set(filter);
-    void this.site?.setLocalSiteConfig(FILTER_SETTING, filter);
+    this.remember();
   }
 
   protected async loadMoreTimeline(): Promise<void> {
@@ -130,21 +125,8 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
     }
   }
 
-  private showSort(sort: TimelineSort): void {
-    this.sort.set(sort);
-    if (sort === 'sortbycourses') {
-      this.courseListWanted.set(true);
-    }
-  }
-
-  private async readChoices(): Promise<void> {
-    const [sort, filter] = await Promise.all([
-      this.site?.getLocalSiteConfig<string>(SORT_SETTING, 'sortbydates'),
-      this.site?.getLocalSiteConfig<string>(FILTER_SETTING, 'all'),
-    ]);
-    this.showSort(sort === 'sortbycourses' ? sort : 'sortbydates');
-    this.filter.set(filter ?? 'all');
-    this.loaded.set(true);
+  private remember(): void {
+    void storeChoices('timeline', { filter: this.filter(), sort: this.sort() });
   }
 
   private async loadTimeline(): Promise<void> {

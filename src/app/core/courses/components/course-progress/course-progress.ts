@@ -1,6 +1,4 @@
 import { Component, computed, input, linkedSignal, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -26,8 +24,6 @@ import { describeCourseDates } from './course-dates';
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreProgressBarComponent,
-    IonButton,
-    IonCard,
     IonIcon,
     IonSpinner,
     TranslatePipe,

@@ -1,5 +1,4 @@
-import { Component, ElementRef, computed, signal, viewChild } from '@angular/core';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { Component, computed, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
@@ -9,6 +8,7 @@ import { courseMatches } from '../../services/course-records';
 import { CoreCourses } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCoursesPrefetch } from '../../services/courses-prefetch';
+import { CoreCoursesCourseFilterComponent } from '../course-filter';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
 
 /** From how many courses on the header of the page offers something for all of them. */
@@ -19,11 +19,11 @@ const MIN_COURSES_TO_FILTER = 6;
 @Component({
   selector: 'core-courses-my-courses',
   imports: [
+    CoreCoursesCourseFilterComponent,
     CoreCoursesCourseProgressComponent,
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    IonSearchbar,
     TranslatePipe,
   ],
   templateUrl: './my-courses.html',
@@ -52,7 +52,7 @@ export class CoreCoursesMyCoursesComponent {
   private readonly prefetch = new CoreCoursesPrefetch();
   readonly prefetchCoursesData = computed(() => this.prefetch.getData());
 
-  private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+  private readonly searchbar = viewChild(CoreCoursesCourseFilterComponent);
 
   constructor() {
     void CoreCoursesHelper.instance.load();
@@ -74,12 +74,7 @@ export class CoreCoursesMyCoursesComponent {
     this.showFilter.update((isOpen) => !isOpen);
     if (this.showFilter()) {
       // It is made by then, and the menu gone that had the focus.
-      setTimeout(() => void this.searchbar()?.nativeElement.setFocus(), 300);
+      setTimeout(() => this.searchbar()?.focus(), 300);
     }
-  }
-
-  /** Without an event the filter is cleared. */
-  protected filterChanged(event?: Event): void {
-    this.filter.set((event?.target as HTMLIonSearchbarElement | undefined)?.value ?? '');
   }
 }

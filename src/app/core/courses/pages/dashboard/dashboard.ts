@@ -11,6 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreTabComponent } from '@/components/tabs/tab';
@@ -18,13 +19,14 @@ import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreBlockComponent } from '@/core/block/components/block';
 import type { CoreCourseBlock } from '@/core/block/services/block-delegate';
 import { CoreSiteNameComponent } from '@/core/mainmenu/components/site-name/site-name';
-import { CoreSiteHomeIndexComponent } from '@/core/sitehome/components/index/index';
+import type { CoreSiteHomeIndexComponent } from '@/core/sitehome/components/index/index';
 import { CoreSiteHome } from '@/core/sitehome/services/site-home';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
+import { idle } from '@/singletons/idle';
+import type { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCoursesDashboardProvider } from '../../services/dashboard';
@@ -36,10 +38,9 @@ import { CoreCoursesDashboardProvider } from '../../services/dashboard';
     CoreBlockComponent,
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
-    CoreCoursesMyCoursesComponent,
+    CoreDynamicComponent,
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
-    CoreSiteHomeIndexComponent,
     CoreSiteNameComponent,
     CoreTabComponent,
     CoreTabsComponent,
@@ -72,7 +73,13 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   protected readonly selectedTab = signal<'siteHome' | 'dashboard' | 'myCourses'>('dashboard');
 
   protected readonly blocks = signal<CoreCourseBlock[]>([]);
-  protected readonly shownBlocks = computed(() => this.blocks().filter(({ visible }) => visible));
+  /** The others follow one by one: the first is what the user sees. */
+  private readonly blocksBegun = signal(1);
+  protected readonly shownBlocks = computed(() =>
+    this.blocks()
+      .filter(({ visible }) => visible)
+      .slice(0, this.blocksBegun()),
+  );
   protected readonly dashboardLoaded = signal(false);
 
   protected readonly canDownload = computed(() => this.downloadCourseEnabled() || this.downloadCoursesEnabled());
@@ -86,9 +93,17 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   protected readonly showsMyCourses = computed(
     () => this.tabsReady() && !this.siteHomeEnabled() && !this.dashboardEnabled(),
   );
-  // By their names in the template: their code comes when their tab is first opened.
-  protected readonly siteHomeComponent = viewChild<CoreSiteHomeIndexComponent>('siteHome');
-  protected readonly mcComponent = viewChild<CoreCoursesMyCoursesComponent>('myCourses');
+  // Their code comes when their tab is first opened.
+  protected readonly siteHomeClass = signal<typeof CoreSiteHomeIndexComponent | undefined>(undefined);
+  protected readonly myCoursesClass = signal<typeof CoreCoursesMyCoursesComponent | undefined>(undefined);
+  private readonly siteHomePlace = viewChild<CoreDynamicComponent>('siteHome');
+  private readonly myCoursesPlace = viewChild<CoreDynamicComponent>('myCourses');
+  protected readonly siteHomeComponent = computed(
+    () => this.siteHomePlace()?.instance as CoreSiteHomeIndexComponent | undefined,
+  );
+  protected readonly mcComponent = computed(
+    () => this.myCoursesPlace()?.instance as CoreCoursesMyCoursesComponent | undefined,
+  );
 
   protected readonly canRefresh = computed(() => {
     const loaded = {
@@ -112,6 +127,8 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   constructor() {
     void this.readPermissions();
     void this.loadBlocks();
+    // Most blocks need them.
+    void CoreCoursesHelper.instance.load();
   }
 
   ngOnDestroy(): void {
@@ -127,6 +144,16 @@ export class CoreCoursesDashboardPage implements OnDestroy {
 
   ionViewDidLeave(): void {
     this.tabsComponent()?.pageLeft();
+  }
+
+  protected async openSiteHome(): Promise<void> {
+    this.selectedTab.set('siteHome');
+    this.siteHomeClass.set((await import('@/core/sitehome/components/index/index')).CoreSiteHomeIndexComponent);
+  }
+
+  protected async openMyCourses(): Promise<void> {
+    this.selectedTab.set('myCourses');
+    this.myCoursesClass.set((await import('../../components/my-courses/my-courses')).CoreCoursesMyCoursesComponent);
   }
 
   protected openSearch(): void {
@@ -218,7 +245,18 @@ export class CoreCoursesDashboardPage implements OnDestroy {
     } else {
       this.loadFallbackBlocks();
     }
-    this.dashboardLoaded.set(true);
+    if (!this.dashboardLoaded()) {
+      this.dashboardLoaded.set(true);
+      void this.beginBlocks();
+    }
+  }
+
+  private async beginBlocks(): Promise<void> {
+    while (this.blocksBegun() < this.blocks().length && !this.isDestroyed) {
+      await idle();
+      this.blocksBegun.update((count) => count + 1);
+    }
+    this.blocksBegun.set(Infinity);
   }
 
   protected loadFallbackBlocks(): void {

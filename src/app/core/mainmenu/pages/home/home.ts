@@ -1,25 +1,79 @@
-import { Component } from '@angular/core';
+import { Component, signal, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import type { CoreCoursesDashboardPage } from '@/core/courses/pages/dashboard/dashboard';
+import { CoreSites } from '@/singletons/companions';
 import { CoreSiteNameComponent } from '../../components/site-name/site-name';
 
-/** The first page of the home tab, where the site has switched the dashboard off. */
+/**
+ * The first page of the home tab: the dashboard, unless the site has switched that off. It begins as the bar and the
+ * tabs alone, since they can be used before the dashboard's code has arrived.
+ */
 @Component({
   selector: 'page-core-home',
-  imports: [CoreEmptyBoxComponent, CoreSiteNameComponent, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+  imports: [
+    CoreDynamicComponent,
+    CoreEmptyBoxComponent,
+    CoreSiteNameComponent,
+    IonContent,
+    IonHeader,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
   template: `
-    <ion-header>
-      <ion-toolbar
-        ><ion-title><core-site-name /></ion-title
-      ></ion-toolbar>
-    </ion-header>
-    <ion-content>
-      <core-empty-box icon="fa-home" [message]="'core.courses.nocourses' | translate" />
-    </ion-content>
+    @if (dashboard()) {
+      <core-dynamic-component [component]="dashboard()" />
+    } @else {
+      <ion-header>
+        <ion-toolbar
+          ><ion-title><core-site-name /></ion-title
+        ></ion-toolbar>
+      </ion-header>
+      <ion-content>
+        @if (!hasDashboard) {
+          <core-empty-box icon="fa-home" [message]="'core.courses.nocourses' | translate" />
+        }
+      </ion-content>
+    }
   `,
+  styles: 'core-dynamic-component { display: contents }',
 })
-export class CoreHomePage {}
+export class CoreHomePage {
+  protected readonly hasDashboard = !CoreSites.instance
+    .getCurrentSite()
+    ?.isFeatureDisabled('CoreMainMenuDelegate_CoreCourses');
+  protected readonly dashboard = signal<typeof CoreCoursesDashboardPage | undefined>(undefined);
+
+  private readonly place = viewChild(CoreDynamicComponent);
+
+  constructor() {
+    if (this.hasDashboard) {
+      void this.loadDashboard();
+    }
+  }
+
+  ionViewDidEnter(): void {
+    this.page()?.ionViewDidEnter();
+  }
+
+  ionViewDidLeave(): void {
+    this.page()?.ionViewDidLeave();
+  }
+
+  private async loadDashboard(): Promise<void> {
+    // Once the bar and the tabs are drawn: until then, its code would only hold them up.
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const { CoreCoursesDashboardPage } = await import('@/core/courses/pages/dashboard/dashboard');
+    this.dashboard.set(CoreCoursesDashboardPage);
+  }
+
+  private page(): CoreCoursesDashboardPage | undefined {
+    return this.place()?.instance as CoreCoursesDashboardPage | undefined;
+  }
+}
