@@ -4,6 +4,7 @@ import type { DeviceFileEntry } from '@/device/file';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { CoreMimetypeUtils, CoreUtils } from '@/singletons/companions';
+import { escapeHTML } from '@/singletons/escape';
 import { CoreFileComponent } from '../file/file';
 import { CoreLocalFileComponent } from '../local-file/local-file';
 
@@ -46,7 +47,7 @@ export class CoreFilesComponent {
     const inline = CoreUtils.instance.isTrueOrOne(this.showInline());
     return (this.files() ?? []).map((file) => ({
       file,
-      html: inline ? CoreMimetypeUtils.instance.getEmbeddedHtml(file) : '',
+      html: inline ? withName(CoreMimetypeUtils.instance.getEmbeddedHtml(file), file) : '',
     }));
   });
   protected readonly contentText = computed(() =>
@@ -61,4 +62,10 @@ export class CoreFilesComponent {
         isFileEntry(file) ? { file: {}, local: file } : { file: file as CoreWSFileRecord, local: undefined },
       ),
   );
+}
+
+/** Who can't see a picture hears its name. */
+function withName(html: string, file: CoreWSFileRecord | DeviceFileEntry): string {
+  const name = (isFileEntry(file) ? file.name : file.filename) ?? '';
+  return html.replace(/^<img /, () => `<img alt="${escapeHTML(name)}" `);
 }

@@ -127,6 +127,22 @@ describe('a forum', () => {
     expect(read.post.message).toContain('src="@@PLUGINFILE@@/low-tide.png"');
   });
 
+  it('sorts what it knows when the site is away', async () => {
+    await open();
+    await AddonModForum.instance.getDiscussions(forum, 1, 0);
+    await AddonModForum.instance.getDiscussions(forum, 1, 1);
+    CoreApp.instance.setForceOffline(true);
+    const first = await AddonModForum.instance.getDiscussions(forum, 4, 0);
+    const second = await AddonModForum.instance.getDiscussions(forum, 4, 1);
+    expect([first.canLoadMore, second.canLoadMore]).toEqual([true, false]);
+    expect(first.discussions.slice(0, 3).map(({ subject }) => subject)).toEqual([
+      'What did you find this weekend?',
+      'Day 1 on the water',
+      'Day 2 on the water',
+    ]);
+    expect(second.discussions.at(-1)?.subject).toBe('Who rows on Sunday?');
+  });
+
   it('reads the posts of sites that answer in the old way', async () => {
     await open();
     const { discussionId, first } = await firstDiscussion();

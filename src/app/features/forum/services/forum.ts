@@ -5,7 +5,7 @@ import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreRatingInfo } from '@/features/rating';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreGroups, CoreSites } from '@/singletons/companions';
+import { CoreGroups, CoreSites, CoreUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type {
   AddonModForumAccessInformation,
@@ -40,6 +40,22 @@ export interface AddonModForumReplyToAdd {
   isPrivate: boolean;
   attachmentsId?: number;
 }
+
+export interface AddonModForumDiscussionsPage {
+  discussions: AddonModForumDiscussion[];
+  canLoadMore: boolean;
+}
+
+/** What the site's orders of discussions go by, from 1 on. */
+const ORDERS = [
+  { by: 'timemodified', sign: -1, label: 'lastpostnewestfirst' },
+  { by: 'timemodified', sign: 1, label: 'lastpostoldestfirst' },
+  { by: 'created', sign: -1, label: 'creatednewestfirst' },
+  { by: 'created', sign: 1, label: 'createdoldestfirst' },
+  { by: 'numreplies', sign: -1, label: 'mostrepliesfirst' },
+  { by: 'numreplies', sign: 1, label: 'fewestrepliesfirst' },
+] as const;
+const USUAL_ORDER = 1;
 
 interface Status {
   status: boolean;
@@ -116,23 +132,55 @@ export class AddonModForumProvider {
   }
 
   getSortOrders(): AddonModForumSortOrder[] {
-    return [
-      { label: 'addon.mod_forum.lastpostnewestfirst', value: 1 },
-      { label: 'addon.mod_forum.lastpostoldestfirst', value: 2 },
-      { label: 'addon.mod_forum.creatednewestfirst', value: 3 },
-      { label: 'addon.mod_forum.createdoldestfirst', value: 4 },
-      { label: 'addon.mod_forum.mostrepliesfirst', value: 5 },
-      { label: 'addon.mod_forum.fewestrepliesfirst', value: 6 },
-    ];
+    return ORDERS.map(({ label }, index) => ({ label: `addon.mod_forum.${label}`, value: index + 1 }));
   }
 
-  /** One page of the list, the pinned ones first. */
+  /**
+   * One page of the list, the pinned ones first. An order that was never read is made from the usual one when the site
+   * can't be reached.
+   */
   async getDiscussions(
     forum: AddonModForumPlace,
-    sortOrder = 1,
+    sortOrder = USUAL_ORDER,
     page = 0,
     options: CoreReadOptions = {},
-  ): Promise<{ discussions: AddonModForumDiscussion[]; canLoadMore: boolean }> {
+  ): Promise<AddonModForumDiscussionsPage> {
+    try {
+      return await this.readDiscussions(forum, sortOrder, page, options);
+    } catch (error) {
+      const mayBeKnown = sortOrder !== USUAL_ORDER && options.readingStrategy === undefined;
+      if (!mayBeKnown || CoreUtils.instance.isWebServiceError(error)) {
+        throw error;
+      }
+      return this.sortKnownDiscussions(forum, sortOrder, page, options);
+    }
+  }
+
+  private async sortKnownDiscussions(
+    forum: AddonModForumPlace,
+    sortOrder: number,
+    page: number,
+    options: CoreReadOptions,
+  ): Promise<AddonModForumDiscussionsPage> {
+    const all: AddonModForumDiscussion[] = [];
+    for (let known = 0, more = true; more; known++) {
+      const { discussions, canLoadMore } = await this.readDiscussions(forum, USUAL_ORDER, known, options);
+      all.push(...discussions);
+      more = canLoadMore;
+    }
+    const { by, sign } = ORDERS[sortOrder - 1];
+    all.sort((a, b) => Number(b.pinned) - Number(a.pinned) || sign * (a[by] - b[by]));
+    const start = page * AddonModForumProvider.DISCUSSIONS_PER_PAGE;
+    const end = start + AddonModForumProvider.DISCUSSIONS_PER_PAGE;
+    return { discussions: all.slice(start, end), canLoadMore: end < all.length };
+  }
+
+  private async readDiscussions(
+    forum: AddonModForumPlace,
+    sortOrder: number,
+    page: number,
+    options: CoreReadOptions,
+  ): Promise<AddonModForumDiscussionsPage> {
     const site = await CoreSites.instance.getSite(options.siteId);
     const perpage = AddonModForumProvider.DISCUSSIONS_PER_PAGE;
     const key = preSets(`discussions:${forum.id}:${sortOrder}:${page}`, forum.cmid, options);
