@@ -59,12 +59,14 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
    * when the site has it.
    *
    * @param plugins The parts of the submission on the site.
+   * @param stored Called when the device has it: before that, nothing older may be sent.
    */
   async saveSubmission(
     assignId: number,
     plugins: readonly AddonModAssignPlugin[],
     data: Omit<AddonModAssignSubmissionChange, 'kind' | 'sentBefore'>,
     files?: CoreFileUploaderFile[],
+    stored?: () => void,
   ): Promise<Entry | undefined> {
     const former = await AddonModAssignOffline.instance.getSubmission(assignId);
     const sentBefore = [...(former?.data.sentBefore ?? [])];
@@ -72,7 +74,7 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
       sentBefore.push(await markOfPending(plugins, former));
     }
     const change: AddonModAssignSubmissionChange = { ...data, kind: 'submission', sentBefore };
-    return this.store(AddonModAssignOffline.instance.toChange(assignId, change, files));
+    return this.store(AddonModAssignOffline.instance.toChange(assignId, change, files), stored);
   }
 
   /**
@@ -100,9 +102,10 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     return this.store(AddonModAssignOffline.instance.toChange(assignId, { ...pending.data, basedOn, sentBefore: [] }));
   }
 
-  private async store(change: CoreOutboxChange<AddonModAssignChange>): Promise<Entry | undefined> {
+  private async store(change: CoreOutboxChange<AddonModAssignChange>, stored?: () => void): Promise<Entry | undefined> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     await this.outbox.put(change, siteId);
+    stored?.();
     const started = Date.now();
     const waiting = await this.sendNow(change, siteId);
     // When only the answer got lost, the site can tell at once that it has the work. Nobody waits twice for a slow one.

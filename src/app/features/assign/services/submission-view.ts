@@ -87,11 +87,11 @@ export async function readSubmissionView({
   const userId = isGrading ? submitId : 0;
   // Never from the cache while the site can be asked: whether something was handed in must be true now.
   const options = { cmId: moduleId, userId, readingStrategy: ReadingStrategy.PreferNetwork };
-  const [{ lastattempt: lastAttempt, ...status }] = await Promise.all([
-    AddonModAssign.instance.getSubmissionStatus(assign.id, options),
+  if (!isGrading) {
     // What the edit page reads: the user may open it in a tunnel.
-    isGrading || ignoreErrors(AddonModAssign.instance.getSubmissionStatus(assign.id, { ...options, filter: false })),
-  ]);
+    void ignoreErrors(AddonModAssign.instance.getSubmissionStatus(assign.id, { ...options, filter: false }));
+  }
+  const { lastattempt: lastAttempt, ...status } = await AddonModAssign.instance.getSubmissionStatus(assign.id, options);
 
   const userSubmission = helper.getSubmission(assign, lastAttempt);
   const plugins = helper.getSubmissionPlugins(assign, userSubmission);

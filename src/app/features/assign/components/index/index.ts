@@ -186,10 +186,12 @@ export class AddonModAssignIndexComponent
 
   protected override async fetchContent(): Promise<AddonModAssignAssign> {
     const moduleId = this.module().id;
-    const assign = await AddonModAssign.instance.getAssignment(this.courseId(), moduleId);
+    const [assign, groupInfo] = await Promise.all([
+      AddonModAssign.instance.getAssignment(this.courseId(), moduleId),
+      CoreGroups.instance.getActivityGroupInfo(moduleId),
+    ]);
     this.hasOffline.set(await AddonModAssignOffline.instance.hasOfflineData(assign.id));
     this.assign.set(assign);
-    const groupInfo = await CoreGroups.instance.getActivityGroupInfo(moduleId);
     this.groupInfo.set(groupInfo);
     try {
       await this.setGroup(CoreGroups.instance.validateGroupId(this.group(), groupInfo));

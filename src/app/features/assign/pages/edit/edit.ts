@@ -131,16 +131,14 @@ export class AddonModAssignEditPage implements OnInit {
         return;
       }
       this.check(input);
-      const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
-      try {
-        await this.syncBlock.hold(this.send(assign, input));
-      } finally {
-        await loading.dismiss();
+      const refusal = await this.send(assign, input);
+      await this.leaveWithoutCheck();
+      if (refusal !== undefined) {
+        // It is on the device, and the page below offers what can be done about it.
+        void CoreDomUtils.instance.showErrorModal(refusal);
       }
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
-      // The device couldn't keep it: the user goes on writing.
-      await this.syncBlock.take(AddonModAssignProvider.COMPONENT, assign.id);
     } finally {
       this.isSaving = false;
     }
@@ -190,25 +188,27 @@ export class AddonModAssignEditPage implements OnInit {
     }
   }
 
-  private async send(assign: AddonModAssignAssign, input: AddonModAssignPluginInput): Promise<void> {
+  /** Gives the site's reason when it doesn't take it. */
+  private async send(assign: AddonModAssignAssign, input: AddonModAssignPluginInput): Promise<string | undefined> {
     const { plugindata = {}, files, filesPart } = input;
     const before = this.plugins().flatMap(filesOf);
     const hasOtherFiles = !!files && CoreFileUploader.instance.areFileListDifferent(files, before);
-    this.syncBlock.release();
-    const waiting = await AddonModAssignSync.instance.saveSubmission(
-      assign.id,
-      AddonModAssignHelper.instance.getSubmissionPlugins(assign, this.userSubmission()),
-      { courseId: this.courseId(), cmId: assign.cmid, plugindata, filesPart, basedOn: this.basedOn },
-      hasOtherFiles ? files : undefined,
-    );
-    this.forceLeave = true;
-    CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
-    CoreEvents.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, { assignmentId: assign.id }, this.siteId);
-    if (waiting?.refusal !== undefined) {
-      // It is on the device, and the page below offers what can be done about it.
-      void CoreDomUtils.instance.showErrorModal(waiting.refusal);
+    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      const saving = AddonModAssignSync.instance.saveSubmission(
+        assign.id,
+        AddonModAssignHelper.instance.getSubmissionPlugins(assign, this.userSubmission()),
+        { courseId: this.courseId(), cmId: assign.cmid, plugindata, filesPart, basedOn: this.basedOn },
+        hasOtherFiles ? files : undefined,
+        () => this.syncBlock.release(),
+      );
+      const waiting = await this.syncBlock.hold(saving);
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
+      CoreEvents.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, { assignmentId: assign.id }, this.siteId);
+      return waiting?.refusal;
+    } finally {
+      await loading.dismiss();
     }
-    await this.leaveWithoutCheck();
   }
 
   private async leaveWithoutCheck(): Promise<void> {
