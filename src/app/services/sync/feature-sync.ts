@@ -73,6 +73,12 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     return record?.time ?? 0;
   }
 
+  /** What the user should know of the last synchronisation, also when nobody looked at it. */
+  async getSyncWarnings(item: string | number, siteId?: string): Promise<string[]> {
+    const record = await CoreSync.instance.getSyncRecord(this.component, item, siteId).catch(() => undefined);
+    return JSON.parse(record?.warnings || '[]') as string[];
+  }
+
   /** Completes when the item isn't being synchronised any more. */
   waitForSync(item: string | number, siteId?: string): Promise<void> {
     return CoreSync.instance.waitForSync(this.component, item, siteId);

@@ -25,9 +25,16 @@ export class AddonModQuizAnswerSending {
     timeUp: boolean,
   ): Promise<string> {
     await this.goOnlineIfPossible(quiz, attempt, preflightData);
+    return this.orOffline(quiz, (offline) =>
+      AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, offline),
+    );
+  }
+
+  /** Does something with the site, or again without it, once it can't be reached and the quiz allows that. */
+  async orOffline<T>(quiz: AddonModQuizQuiz, work: (offline: boolean) => Promise<T>): Promise<T> {
     if (!this.offline()) {
       try {
-        return await AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, false);
+        return await work(false);
       } catch (error) {
         if (!quiz.allowofflineattempts || CoreUtils.instance.isWebServiceError(error)) {
           throw error;
@@ -35,28 +42,28 @@ export class AddonModQuizAnswerSending {
         this.offline.set(true);
       }
     }
-    return AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, true);
+    return work(true);
   }
 
   /**
    * Sends what the device has kept of the attempt, and tells the user when the site couldn't take something.
    *
-   * @returns Whether the user had handed in the attempt with it.
+   * @returns The attempt as it is after that.
    */
   async sendKept(
     quiz: AddonModQuizQuiz,
     attempt: AddonModQuizAttempt,
     preflightData: AddonModQuizPreflightData,
-  ): Promise<boolean> {
+  ): Promise<AddonModQuizAttempt> {
     const waiting = await AddonModQuizOffline.instance.getAttempt(attempt.id);
     if (!waiting) {
-      return false;
+      return attempt;
     }
-    const { warnings } = await AddonModQuizSync.instance.sendAttempt(quiz, waiting, preflightData);
+    const { state, warnings } = await AddonModQuizSync.instance.sendAttempt(quiz, waiting, preflightData);
     if (warnings.length) {
       void CoreDomUtils.instance.showErrorModal(warnings[0]);
     }
-    return !!waiting.finished;
+    return { ...attempt, state };
   }
 
   private async goOnlineIfPossible(

@@ -52,15 +52,16 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
   /**
    * Sends what the device has of one attempt. Fails when that can't be done now: then everything stays as it is.
    *
-   * @returns What became of answers that the site can't take any more, for the user.
+   * @returns The state of the attempt on the site, and, for the user, what became of answers that it can't take any more.
    */
   async sendAttempt(
     quiz: AddonModQuizQuiz,
     waiting: AddonModQuizOfflineAttempt,
     preflightData: AddonModQuizPreflightData,
     siteId = CoreSites.instance.getCurrentSiteId(),
-  ): Promise<{ warnings: string[] }> {
+  ): Promise<{ state: string; warnings: string[] }> {
     const warnings: string[] = [];
+    let state: string = AddonModQuizProvider.ATTEMPT_FINISHED;
     const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
     const attempt = (await AddonModQuiz.instance.getUserAttempts(quiz.id, options)).find(({ id }) => id === waiting.id);
     if (!attempt || FINISHED_STATES.includes(attempt.state)) {
@@ -79,7 +80,16 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         await AddonModQuizOffline.instance.markAsMaybeSent(waiting.id, siteId);
       }
       const timeUp = waiting.finished === 2;
-      await AddonModQuiz.instance.processAttempt(quiz, attempt, answers, preflightData, finish, timeUp, false, siteId);
+      state = await AddonModQuiz.instance.processAttempt(
+        quiz,
+        attempt,
+        answers,
+        preflightData,
+        finish,
+        timeUp,
+        false,
+        siteId,
+      );
     }
     await AddonModQuizOffline.instance.removeAttempt(waiting.id, siteId);
     await CoreUtils.instance.ignoreErrors(
@@ -89,7 +99,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         !!waiting.finished && CoreCourse.instance.moduleMayBeDone(quiz.course, quiz.coursemodule, siteId),
       ]),
     );
-    return { warnings };
+    return { state, warnings };
   }
 
   /** The answers that still belong to the state of their questions on the site. */

@@ -134,12 +134,13 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     const quizzes = AddonModQuiz.instance;
     const record = await quizzes.getQuiz(this.courseId(), cmId);
     const options = { cmId };
-    const [access, attempts, reviewOptions, kept, syncTime] = await Promise.all([
+    const [access, attempts, reviewOptions, kept, syncTime, syncWarnings] = await Promise.all([
       quizzes.getQuizAccessInformation(record.id, options),
       quizzes.getUserAttempts(record.id, options),
       quizzes.getCombinedReviewOptions(record.id, options),
       AddonModQuizOffline.instance.getAttempts(record.id),
       AddonModQuizSync.instance.getSyncTime(record.id),
+      AddonModQuizSync.instance.getSyncWarnings(record.id),
     ]);
     const quiz = AddonModQuizHelper.instance.getShownQuiz(record, access, reviewOptions);
     const bestGrade = quiz.showGradeColumn ? await quizzes.getUserBestGrade(quiz.id, options) : undefined;
@@ -152,6 +153,8 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     await this.findWhatIsUnsupported(quiz, access);
     await this.decideWhatIsNext(quiz, access, known);
     this.hasOffline.set(kept.length > 0);
+    // Also what happened while nobody looked: answers that were lost must not be missed by accident.
+    this.warning.set(syncWarnings.join('<br>'));
     this.accessRules.set(access.accessrules);
     this.syncTime.set(syncTime ? CoreTimeUtils.instance.userDate(syncTime) : '');
     this.attempts.set(

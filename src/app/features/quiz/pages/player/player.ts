@@ -117,6 +117,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   protected readonly quizAborted = signal(false);
   /** The time is over, and the site doesn't know yet: nothing can be answered any more. */
   protected readonly timeIsUp = signal(false);
+  /** Answers are on their way. */
+  protected readonly busy = signal(false);
 
   /** A page of questions is on screen. */
   protected readonly showsQuestions = computed(
@@ -161,6 +163,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   /** Everything is handed in, or the user has agreed to go. */
   private forceLeave = false;
   private isCovered = false;
+  private isDestroyed = false;
 
   constructor() {
     askBeforeLeaving({
@@ -175,6 +178,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   ngOnDestroy(): void {
+    this.isDestroyed = true;
     clearTimeout(this.timeUpTimer);
     this.autoSave.cancelAutoSave();
     this.autoSave.stopCheckChangesProcess();
@@ -205,9 +209,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         await this.fetchData();
         this.quizDataLoaded = true;
       }
-      await this.startOrContinueAttempt();
+      if (!this.isDestroyed) {
+        await this.startOrContinueAttempt();
+      }
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquiz', true);
+      this.showFailure(error, 'addon.mod_quiz.errorgetquiz');
     }
     this.loaded.set(true);
   }
@@ -247,7 +253,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   private async startOrContinueAttempt(): Promise<void> {
     const quiz = this.quiz()!;
     try {
-      const attempt = await AddonModQuizHelper.instance.getAndCheckPreflightData(
+      let attempt = await AddonModQuizHelper.instance.getAndCheckPreflightData(
         quiz,
         this.quizAccessInfo,
         this.preflightData,
@@ -259,11 +265,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       // Its time runs: whatever fails from here on, the next try goes on with it.
       this.lastAttempt = attempt;
       this.newAttempt = false;
-      if (!this.offline() && (await this.sending.sendKept(quiz, attempt, this.preflightData))) {
-        // It was handed in without a network, and now the site knows.
-        this.attempt.set(attempt);
-        await this.close();
-        return;
+      if (!this.offline()) {
+        attempt = await this.sending.sendKept(quiz, attempt, this.preflightData);
+        if (AddonModQuizHelper.instance.isClosed(attempt)) {
+          // It was handed in without a network, and now the site knows.
+          this.attempt.set(attempt);
+          await this.close();
+          return;
+        }
       }
       this.attemptAccessInfo = await AddonModQuiz.instance.getAttemptAccessInformation(
         quiz.id,
@@ -282,7 +291,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         void CoreUtils.instance.ignoreErrors(this.keepForOffline(quiz));
       }
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
+      this.showFailure(error, 'addon.mod_quiz.errorgetquestions');
+    }
+  }
+
+  /** Who has left doesn't want to hear of it. */
+  private showFailure(error: unknown, defaultText: string): void {
+    if (!this.isDestroyed) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, defaultText, true);
     }
   }
 
@@ -306,34 +322,63 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
    * @param slot The question to scroll to.
    */
   async changePage(page: number, fromNavigation = false, slot?: number): Promise<void> {
-    const attempt = this.attempt();
-    if (!attempt || this.timeIsUp()) {
+    const current = this.currentPage();
+    if (this.busy() || this.timeIsUp() || !this.mayGoTo(page, fromNavigation)) {
       return;
     }
-    const current = this.currentPage();
     if (page === current) {
       this.scrollToQuestion(slot);
       return;
     }
-    if (this.quiz()?.isSequential && page !== SUMMARY && page !== attempt.currentpage + 1 && current !== undefined) {
-      if (fromNavigation) {
-        void CoreDomUtils.instance.showToast('addon.mod_quiz.onlyinorder', true, 4000);
-      }
-      return;
-    }
-    const loading = await CoreDomUtils.instance.showModalLoading('core.loading', true);
-    try {
+    await this.whileBusy('core.loading', async () => {
       if (this.showsQuestions()) {
         await this.sendPage();
       }
       await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
       await this.content().scrollToTop(0);
       this.scrollToQuestion(slot);
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
-    } finally {
-      await loading.dismiss();
+    });
+  }
+
+  private mayGoTo(page: number, fromNavigation: boolean): boolean {
+    const { currentpage } = this.attempt()!;
+    if (page === SUMMARY) {
+      return true;
     }
+    if (this.showSummary() && !this.canReturn()) {
+      return false;
+    }
+    const allowed = this.showSummary() ? [currentpage] : [currentpage, currentpage + 1];
+    if (this.quiz()?.isSequential && !allowed.includes(page)) {
+      if (fromNavigation) {
+        void CoreDomUtils.instance.showToast('addon.mod_quiz.onlyinorder', true, 4000);
+      }
+      return false;
+    }
+    return true;
+  }
+
+  /** Nothing can be typed meanwhile: it would be neither in what is sent nor on the next page. */
+  private async whileBusy(text: string, work: () => Promise<void>): Promise<void> {
+    this.busy.set(true);
+    const loading = await CoreDomUtils.instance.showModalLoading(text, true);
+    const done = work();
+    await CoreUtils.instance.ignoreErrors(done);
+    this.busy.set(false);
+    await loading.dismiss();
+    await done.catch((error: unknown) => this.sendingFailed(error));
+  }
+
+  private async sendingFailed(error: unknown): Promise<void> {
+    if (errorCodeOf(error) !== ALREADY_CLOSED || this.isDestroyed) {
+      this.showFailure(error, 'addon.mod_quiz.errorsaveattempt');
+      return;
+    }
+    // It was handed in somewhere else, or its time ran out there.
+    await this.autoSave.forgetPage(this.attempt()!);
+    const alert = await CoreDomUtils.instance.showErrorModal(error);
+    await alert?.onDidDismiss();
+    await this.close();
   }
 
   private async loadPage(page: number): Promise<void> {
@@ -346,7 +391,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     );
     const kept = await AddonModQuizOffline.instance.getAnswers(attempt.id);
     const questions = CoreQuestion.instance.prepareQuestions(data.questions);
-
+    if (this.isDestroyed) {
+      return;
+    }
     this.autoSave.stopCheckChangesProcess();
     this.autoSave.cancelAutoSave();
     this.attempt.set({ ...attempt, currentpage: page });
@@ -429,12 +476,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   protected prepareAnswers(): Promise<CoreQuestionAnswers> {
-    return CoreQuestionHelper.instance.prepareAnswers(
-      this.questions(),
-      this.getAnswers(),
-      this.offline(),
-      this.component,
-      this.quiz()!.coursemodule,
+    const quiz = this.quiz()!;
+    return this.sending.orOffline(quiz, (offline) =>
+      CoreQuestionHelper.instance.prepareAnswers(
+        this.questions(),
+        this.getAnswers(),
+        offline,
+        this.component,
+        quiz.coursemodule,
+      ),
     );
   }
 
@@ -503,17 +553,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   protected async behaviourButtonClicked(button: CoreQuestionBehaviourButton): Promise<void> {
-    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
-    try {
+    if (this.busy()) {
+      return;
+    }
+    await this.whileBusy('core.sending', async () => {
       await this.sendPage(button.answers);
       await this.loadPage(this.attempt()!.currentpage);
       const slot = /^q\d+:(\d+)_/.exec(Object.keys(button.answers)[0] ?? '')?.[1];
       this.scrollToQuestion(Number(slot));
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
-    } finally {
-      await loading.dismiss();
-    }
+    });
   }
 
   protected abortQuiz(): void {
@@ -545,10 +593,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     }
     // Later tries are made quietly.
     const loading = this.timeIsUp() ? undefined : await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    this.busy.set(true);
     const sent = this.syncBlock.hold(this.processAttempt(userFinish, timeUp));
     await CoreUtils.instance.ignoreErrors(sent);
     // Going back would only close the overlay.
     await loading?.dismiss();
+    this.busy.set(false);
     try {
       await this.afterTheEnd(await sent, timeUp);
     } catch (error) {
@@ -577,14 +627,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   private async endFailed(error: unknown, timeUp: boolean): Promise<void> {
-    if (errorCodeOf(error) === ALREADY_CLOSED) {
-      await this.autoSave.forgetPage(this.attempt()!);
-      await CoreDomUtils.instance.showErrorModal(error);
-      await this.close();
-      return;
-    }
-    if (!timeUp) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
+    if (!timeUp || errorCodeOf(error) === ALREADY_CLOSED) {
+      await this.sendingFailed(error);
       return;
     }
     // The answers are fixed from here on. They are on the device, and go to the site as soon as it can be reached.
@@ -606,14 +650,18 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), this.quiz()!.coursemodule, this.siteId);
       void CoreUtils.instance.ignoreErrors(done);
     }
+    // The list of questions may be open when the time ends.
+    await CoreApp.instance.closeModal();
     await CoreNavigator.instance.back();
   }
 
   /** @returns Whether the page may close. */
   private async saveBeforeLeaving(): Promise<boolean> {
+    this.busy.set(true);
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     const isSent = await CoreUtils.instance.promiseWorks(this.syncBlock.hold(this.processAttempt(false, false)));
     await loading.dismiss();
+    this.busy.set(false);
     if (!isSent) {
       const question: string = Translate.instance.instant('addon.mod_quiz.confirmleavequizonerror');
       await CoreDomUtils.instance.showConfirm(question);

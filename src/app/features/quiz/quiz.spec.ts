@@ -1,0 +1,260 @@
+import { signal } from '@angular/core';
+import { page, userEvent } from 'vitest/browser';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import type { CoreQuestionAnswers } from '@/features/question';
+import { CoreQuestionModule } from '@/features/question/question.module';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreApp } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { AddonModQuizAutoSave } from './pages/player/auto-save';
+import { summarizeReview } from './pages/review/summary';
+import { AddonModQuizModule } from './quiz.module';
+import { AddonModQuiz } from './services/quiz';
+import { AddonModQuizOffline } from './services/quiz-offline';
+import type { AddonModQuizAttempt, AddonModQuizQuiz, AddonModQuizReview } from './services/quiz-records';
+import { AddonModQuizSync } from './services/quiz-sync';
+
+const COURSE = 20;
+const TIDES = 2160;
+const TRIES = 2163;
+const CLOCK = 2166;
+
+describe('a quiz', () => {
+  setUpClient(
+    withFeatures(CoreQuestionModule, AddonModQuizModule),
+    ...providePages([
+      {
+        path: 'home',
+        children: [
+          {
+            path: 'player/:quizId',
+            loadComponent: async () => (await import('./pages/player/player')).AddonModQuizPlayerPage,
+          },
+          {
+            path: 'review/:attemptId',
+            loadComponent: async () => (await import('./pages/review/review')).AddonModQuizReviewPage,
+          },
+        ],
+      },
+    ]),
+  );
+
+  let demo: DemoSite;
+  let quiz: AddonModQuizQuiz;
+  let attempt: AddonModQuizAttempt;
+
+  async function open(cmId: number): Promise<void> {
+    demo = demoSite();
+    await signIn(demo);
+    quiz = await AddonModQuiz.instance.getQuiz(COURSE, cmId);
+  }
+
+  async function begin(cmId = TIDES): Promise<void> {
+    await open(cmId);
+    attempt = await AddonModQuiz.instance.startAttempt(quiz.id, {});
+  }
+
+  const onSite = async () =>
+    (await AddonModQuiz.instance.getUserAttempts(quiz.id, { readingStrategy: ReadingStrategy.OnlyNetwork })).at(-1)!;
+
+  /** What the fields of a question are called. */
+  const fields = (slot: number, own: Record<string, string | number>): CoreQuestionAnswers =>
+    Object.fromEntries(
+      Object.entries(own).map(([name, value]) => [`q${attempt.uniqueid}:${slot}_${name}`, `${value}`]),
+    );
+
+  async function htmlOnSite(slot: number): Promise<string> {
+    const { questions } = await AddonModQuiz.instance.getAttemptData(
+      attempt.id,
+      0,
+      {},
+      { readingStrategy: ReadingStrategy.OnlyNetwork },
+    );
+    return questions.find((question) => question.slot === slot)!.html!;
+  }
+
+  const answerElsewhere = (answers: CoreQuestionAnswers, finish = false) =>
+    AddonModQuiz.instance.processAttempt(quiz, attempt, answers, {}, finish, false, false);
+
+  const MOON = () => fields(2, { ':sequencecheck': 1, answer: 'moon' });
+  const PERIOD = () => fields(3, { ':sequencecheck': 1, answer: 1 });
+
+  describe('whose answers wait on the device', () => {
+    it('gets those that still fit its questions, and says that others were lost', async () => {
+      await begin();
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, { ...MOON(), ...PERIOD() }, { finish: true });
+      await answerElsewhere(fields(2, { ':sequencecheck': 1, answer: 'the sun' }));
+
+      const { warnings } = await AddonModQuizSync.instance.sync(quiz.id);
+      expect(warnings).toEqual([expect.stringContaining('The attempt was not finished')]);
+      // Whoever wasn't there at that moment still learns it.
+      expect(await AddonModQuizSync.instance.getSyncWarnings(quiz.id)).toEqual(warnings);
+      expect((await onSite()).state).toBe('inprogress');
+      expect(await htmlOnSite(2)).toContain('value="the sun"');
+      expect(await htmlOnSite(3)).toMatch(/value="1"[^>]* checked/);
+      expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
+    });
+
+    it('says nothing when they had arrived, though nobody told', async () => {
+      await begin();
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, { ...MOON(), ...PERIOD() }, { finish: true });
+      await demo.control({ faults: [{ kind: 'lost', function: 'mod_quiz_process_attempt', times: 1 }] });
+      await expect(AddonModQuizSync.instance.sync(quiz.id)).rejects.toThrow();
+
+      expect((await AddonModQuizSync.instance.sync(quiz.id)).warnings).toEqual([]);
+      expect(await onSite()).toMatchObject({ state: 'finished', sumgrades: 3 });
+    });
+
+    it('says so when it was handed in elsewhere before', async () => {
+      await begin();
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, MOON());
+      await answerElsewhere({}, true);
+      const { warnings } = await AddonModQuizSync.instance.sync(quiz.id);
+      expect(warnings).toEqual([expect.stringContaining('already finished on the site')]);
+    });
+  });
+
+  it('is begun once, though the first look at it failed', async () => {
+    await open(CLOCK);
+    await demo.control({
+      faults: [{ kind: 'refuse', function: 'mod_quiz_get_attempt_access_information', times: 20 }],
+    });
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    const start = page.getByRole('button', { name: 'Start attempt' });
+    await start.click();
+    await answerAlert('OK');
+    await demo.control({ clearFaults: true });
+    await start.click();
+    await expect.element(page.getByRole('heading', { name: 'Question 1' })).toBeVisible();
+    const all = await AddonModQuiz.instance.getUserAttempts(quiz.id, { readingStrategy: ReadingStrategy.OnlyNetwork });
+    expect(all).toHaveLength(1);
+  });
+
+  describe('that is being answered', () => {
+    function watch(period: number, offline = false): { autoSave: AddonModQuizAutoSave; field: HTMLInputElement } {
+      const form = document.createElement('form');
+      form.innerHTML = `<input type="hidden" name="q${attempt.uniqueid}:2_:sequencecheck" value="1">
+        <input name="q${attempt.uniqueid}:2_answer" aria-label="Answer">`;
+      document.body.append(form);
+      const autoSave = new AddonModQuizAutoSave(
+        () => form,
+        () => form,
+      );
+      const played = {
+        quiz: { ...quiz, autosaveperiod: period },
+        attempt,
+        preflightData: {},
+        offline: signal(offline),
+      };
+      autoSave.startCheckChangesProcess(played);
+      onTestFinished(() => {
+        autoSave.cancelAutoSave();
+        autoSave.stopCheckChangesProcess();
+        autoSave.hideAutoSaveError();
+        form.remove();
+      });
+      autoSave.userBegins();
+      return { autoSave, field: form.querySelector<HTMLInputElement>('[aria-label]')! };
+    }
+
+    const onDevice = async () => Object.values(await AddonModQuizOffline.instance.getAnswers(attempt.id));
+
+    it('has its answers on the device at once, and on the site after its own time', async () => {
+      await begin();
+      const { field } = watch(2);
+      await userEvent.type(field, 'moon');
+      await eventually(async () => expect(await onDevice()).toContain('moon'));
+      expect(await htmlOnSite(2)).not.toContain('moon');
+      await eventually(async () => expect(await htmlOnSite(2)).toContain('value="moon"'));
+      await eventually(async () => expect(await onDevice()).toEqual([]));
+    });
+
+    it('keeps them on the device also when it never saves them on the site by itself', async () => {
+      await begin();
+      const { field } = watch(0);
+      await userEvent.type(field, 'moon');
+      await eventually(async () => expect(await onDevice()).toContain('moon'));
+    });
+
+    it('says once that they can’t be saved, until they are', async () => {
+      await begin();
+      await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });
+      const { autoSave, field } = watch(0.1);
+      await userEvent.type(field, 'moon');
+      const message = page.getByText(/They are kept on this device/);
+      await expect.element(message).toBeVisible();
+      await demo.control({ clearFaults: true });
+      await expect.element(message).not.toBeInTheDocument();
+      expect(autoSave.onError()()).toBe(false);
+      expect(await htmlOnSite(2)).toContain('value="moon"');
+    });
+
+    it('hears nothing of a saving that fails after the page was sent', async () => {
+      await begin();
+      const { autoSave, field } = watch(60);
+      field.value = 'moon';
+      const played = { quiz, attempt, preflightData: {}, offline: signal(false) };
+      await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });
+      const saving = autoSave.save(played);
+      await autoSave.forgetPage(attempt);
+      await saving;
+      expect(autoSave.onError()()).toBe(false);
+      expect(await onDevice()).toEqual([]);
+    });
+  });
+
+  it('can be reviewed without a network once it was downloaded', async () => {
+    await open(TRIES);
+    const module = (await CoreCourse.instance.getSections(COURSE))
+      .flatMap(({ modules }) => modules)
+      .find(({ id }) => id === TRIES)!;
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    const [done] = await AddonModQuiz.instance.getUserAttempts(quiz.id, { cmId: TRIES });
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+    await openPages(`/home/review/${done.id}?quizId=${quiz.id}&courseId=${COURSE}`);
+    await expect.element(page.getByText('62.5 out of 100')).toBeVisible();
+    await expect.element(page.getByText('12 mins 34 secs')).toBeVisible();
+    await expect.element(page.getByRole('heading', { name: 'Question 2' })).toBeVisible();
+  });
+
+  it('sums up an attempt as far as it may be seen', async () => {
+    await open(TRIES);
+    const cases: [what: string, given: Partial<AddonModQuizQuiz>, review: object, shown: object][] = [
+      ['a minute over its time is tolerated', { timelimit: 600 }, { timefinish: 1660 }, { overTime: undefined }],
+      ['more is not', { timelimit: 600 }, { timefinish: 1661 }, { overTime: '1 min 1 sec' }],
+      [
+        'marks and percent',
+        { grade: 10, sumgrades: 4 },
+        {},
+        { readableMark: '3/4', readableGrade: '7.5 out of 10 (75%)' },
+      ],
+      ['marks that are the grade', { grade: 4, sumgrades: 4 }, {}, { readableMark: undefined }],
+      ['no grades', { grade: 0 }, {}, { readableGrade: undefined }],
+      ['not yet graded', {}, { grade: null }, { readableMark: undefined, readableGrade: 'Not yet graded' }],
+      ['not finished', {}, { state: 'inprogress' }, { showCompleted: false, timeTaken: undefined }],
+    ];
+    for (const [what, given, { grade = 7.5, ...own }, shown] of cases as [
+      string,
+      object,
+      { grade?: number },
+      object,
+    ][]) {
+      const reviewed = { state: 'finished', timestart: 1000, timefinish: 1500, sumgrades: 3, ...own };
+      const review = { grade, attempt: reviewed, additionaldata: [], questions: [] } as unknown as AddonModQuizReview;
+      const options = { someoptions: { marks: 2 }, alloptions: {} };
+      const all = { ...quiz, grade: 100, sumgrades: 4, ...given };
+      const { attempt: summary } = summarizeReview(all, review, options);
+      expect(
+        Object.fromEntries(Object.keys(shown).map((key) => [key, summary[key as keyof typeof summary]])),
+        what,
+      ).toEqual(shown);
+    }
+  });
+});
