@@ -1,5 +1,6 @@
 import { CoreUtils, CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreOutbox } from '@/services/sync/outbox';
+import { CoreCourses } from './courses';
 import { CoreCourse, CoreCourseProvider } from './course';
 import type { CoreCourseModuleCompletionRecord, CoreCourseModuleRecord } from './records';
 
@@ -39,6 +40,8 @@ export async function changeCompletion(
         await COMPLETION_OUTBOX.remove(waiting, siteId);
       }
       await CoreCourse.instance.invalidateSections(courseId, siteId);
+      // It moves the user's progress too.
+      await CoreCourses.instance.invalidateUserCourses(siteId);
       return { ...changed, offline: false };
     } catch (error) {
       if (CoreUtils.instance.isWebServiceError(error)) {
