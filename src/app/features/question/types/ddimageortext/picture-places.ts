@@ -1,5 +1,5 @@
 import { textOf } from '../../services/content';
-import { PictureSize, sizeOfPicture } from '../dragging/picture';
+import { PictureSize, measureByPicture, sizeOfPicture } from '../dragging/picture';
 
 /** Where an item can lie, in pixels of the picture's own size. */
 export interface PicturePlace {
@@ -26,38 +26,38 @@ export function picturePlacesOf(data: unknown): PicturePlace[] {
  */
 export async function addPlaces(
   area: HTMLElement,
-  { width, height }: PictureSize,
+  size: PictureSize,
   places: readonly PicturePlace[],
 ): Promise<Map<string, HTMLElement>> {
-  area.style.setProperty('--core-question-width', String(width));
+  measureByPicture(area, size);
   const surface = area.querySelector<HTMLElement>('.droparea') ?? area;
   const sizes = new Map<string, { letters: number; width: number; height: number }>();
   for (const item of area.querySelectorAll<HTMLElement>('.draghome')) {
     const group = /group(\d+)/.exec(item.className)?.[1] ?? '1';
     const picture = item instanceof HTMLImageElement ? item : item.querySelector('img');
-    const size = picture ? await sizeOfPicture(picture) : undefined;
+    const own = picture ? await sizeOfPicture(picture) : undefined;
     const largest = sizes.get(group) ?? { letters: 0, width: 0, height: 0 };
     sizes.set(group, {
       letters: Math.max(largest.letters, picture ? 0 : textOf(item).length),
-      width: Math.max(largest.width, size?.width ?? 0),
-      height: Math.max(largest.height, size?.height ?? 0),
+      width: Math.max(largest.width, own?.width ?? 0),
+      height: Math.max(largest.height, own?.height ?? 0),
     });
-    if (picture && size) {
-      picture.style.setProperty('--core-question-own-width', String(size.width));
+    if (picture && own) {
+      picture.style.setProperty('--core-question-own-width', String(own.width));
     }
   }
 
   return new Map(
     places.map(({ number, x, y, group }) => {
       const place = area.ownerDocument.createElement('span');
-      const size = sizes.get(group);
+      const largest = sizes.get(group);
       place.className = `core-question-place group${group}`;
       const properties = {
-        x: Math.min(Math.max(x, 0), width),
-        y: Math.min(Math.max(y, 0), height),
-        letters: size?.letters ?? 0,
-        'own-width': size?.width ?? 0,
-        'own-height': size?.height ?? 0,
+        x: Math.min(Math.max(x, 0), size.width),
+        y: Math.min(Math.max(y, 0), size.height),
+        letters: largest?.letters ?? 0,
+        'own-width': largest?.width ?? 0,
+        'own-height': largest?.height ?? 0,
       };
       for (const [name, value] of Object.entries(properties)) {
         place.style.setProperty(`--core-question-${name}`, String(value));

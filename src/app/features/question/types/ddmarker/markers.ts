@@ -1,7 +1,7 @@
 import { Translate } from '@/singletons/platform';
 import { textOf } from '../../services/content';
 import { makeDraggable } from '../dragging/gesture';
-import type { PictureSize } from '../dragging/picture';
+import { PictureSize, measureByPicture } from '../dragging/picture';
 import { asButton, numberIn } from '../dragging/places';
 
 interface Point {
@@ -48,7 +48,7 @@ export class DragMarkers {
     private readonly readOnly: boolean,
   ) {
     const area = question.querySelector<HTMLElement>('.ddarea')!;
-    area.style.setProperty('--core-question-width', String(size.width));
+    measureByPicture(area, size);
     this.surface = area.querySelector<HTMLElement>('.droparea')!;
     this.homes = area.querySelector<HTMLElement>('.draghomes')!;
     this.markers = Array.from(this.homes.querySelectorAll<HTMLElement>('.marker')).flatMap((home) => {

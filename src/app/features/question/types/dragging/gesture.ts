@@ -8,10 +8,13 @@ export interface DragActions {
 
 /** In pixels: less is a tap. */
 const TAP_TOLERANCE = 6;
+const SAME_MOMENT_MS = 5;
 
 /** So near to the edge of the page, the page moves too. */
-const EDGE = 64;
+const EDGE = 48;
 const SCROLL_STEP = 10;
+/** A place at the edge can be meant too: the page waits this long before it moves. */
+const SCROLL_AFTER_MS = 300;
 
 /**
  * Lets a finger, a mouse or a pen drag an element: a picture of it moves along, the element stays. A press without
@@ -23,14 +26,30 @@ export function makeDraggable(element: HTMLElement, actions: DragActions): void 
   element.draggable = false;
   // A picture that is held for long would offer to be saved.
   element.addEventListener('contextmenu', (event) => event.preventDefault());
+  let droppedAt = -Infinity;
   element.addEventListener('pointerdown', (event) => {
     if (event.isPrimary && event.button === 0 && actions.canDrag()) {
-      follow(element, event, actions);
+      follow(element, event, actions, (time) => (droppedAt = time));
     }
   });
+  element.addEventListener(
+    'click',
+    (event) => {
+      // A mouse that is let go over the element where it began also clicks it, at the same moment.
+      if (event.timeStamp - droppedAt < SAME_MOMENT_MS) {
+        event.stopImmediatePropagation();
+      }
+    },
+    true,
+  );
 }
 
-function follow(element: HTMLElement, start: PointerEvent, { drop }: DragActions): void {
+function follow(
+  element: HTMLElement,
+  start: PointerEvent,
+  { drop }: DragActions,
+  dropped: (time: number) => void,
+): void {
   let ghost: HTMLElement | undefined;
   let scroller: ReturnType<typeof scrollAtEdges> | undefined;
   const gesture = new AbortController();
@@ -63,7 +82,7 @@ function follow(element: HTMLElement, start: PointerEvent, { drop }: DragActions
     const wasDragged = !!ghost;
     end();
     if (wasDragged) {
-      ignoreNextClick();
+      dropped(event.timeStamp);
       drop({ x: event.clientX, y: event.clientY }, movement(event));
     }
   };
@@ -106,23 +125,22 @@ function pictureOf(element: HTMLElement): HTMLElement {
 /** The place for an item can lie outside the screen. */
 function scrollAtEdges(element: HTMLElement): { at(y: number): void; stop(): void } {
   let step = 0;
+  let since = 0;
   let area: HTMLElement | undefined;
   const content = element.closest('ion-content');
   void content?.getScrollElement().then((found) => (area = found));
-  const timer = setInterval(() => area?.scrollBy(0, step), 16);
+  const timer = setInterval(() => {
+    if (step && performance.now() - since > SCROLL_AFTER_MS) {
+      area?.scrollBy(0, step);
+    }
+  }, 16);
   return {
     at: (y) => {
       const { top, bottom } = area?.getBoundingClientRect() ?? { top: 0, bottom: Infinity };
-      step = y < top + EDGE ? -SCROLL_STEP : y > bottom - EDGE ? SCROLL_STEP : 0;
+      const next = y < top + EDGE ? -SCROLL_STEP : y > bottom - EDGE ? SCROLL_STEP : 0;
+      since = next === step ? since : performance.now();
+      step = next;
     },
     stop: () => clearInterval(timer),
   };
-}
-
-/** A mouse that is let go over the element where it began also clicks it. */
-function ignoreNextClick(): void {
-  const ignored = new AbortController();
-  const options = { capture: true, signal: ignored.signal };
-  window.addEventListener('click', (event) => event.stopPropagation(), { ...options, once: true });
-  setTimeout(() => ignored.abort());
 }

@@ -18,3 +18,9 @@ export async function sizeOfPicture(picture: HTMLImageElement | null): Promise<P
   const { naturalWidth: width, naturalHeight: height } = picture;
   return width && height ? { width, height } : undefined;
 }
+
+/** From now on, the styles of the area measure in pixels of the picture. */
+export function measureByPicture(area: HTMLElement, { width, height }: PictureSize): void {
+  area.style.setProperty('--core-question-width', String(width));
+  area.style.setProperty('--core-question-height', String(height));
+}
