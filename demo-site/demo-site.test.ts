@@ -319,6 +319,37 @@ describe('The demo site', () => {
     assert.equal(refused.msgid, -1);
   });
 
+  it('takes work only in time, and grades only on the whole form of a teacher', async () => {
+    const { call, token, control } = site();
+    const [student, teacher] = [await token(), await token('teacher')];
+    const logbook = { assignmentid: '32003' };
+    const text = { text: '<p>Fog.</p>', format: '1', itemid: '0' };
+    const fields = Object.entries(text).map(([name, value]) => [`plugindata[onlinetext_editor][${name}]`, value]);
+    const handIn = () => call(student, 'mod_assign_save_submission', { ...logbook, ...Object.fromEntries(fields) });
+    assert.deepEqual(await handIn(), []);
+    await control({ advance: 40 * 3600 });
+    const [refused] = (await handIn()) as unknown as { item: string; warningcode: string }[];
+    assert.deepEqual(
+      [refused.warningcode, refused.item],
+      ['couldnotsavesubmission', 'This assignment is not accepting submissions.'],
+    );
+
+    const grade = async (key: string, form: string) =>
+      (
+        await call(key, 'mod_assign_submit_grading_form', {
+          ...logbook,
+          userid: '3',
+          jsonformdata: JSON.stringify(form),
+        })
+      ).errorcode;
+    const comment = 'assignfeedbackcomments_editor%5Btext%5D=&assignfeedbackcomments_editor%5Bformat%5D=1';
+    const whole = `grade=80&attemptnumber=-1&addattempt=0&applytoall=0&workflowstate=&${comment}`;
+    assert.deepEqual(
+      [await grade(student, whole), await grade(teacher, 'grade=80'), await grade(teacher, whole)],
+      ['nopermission', 'invalidparameter', undefined],
+    );
+  });
+
   it('fails as it is told, and only then', async () => {
     const { call, token, control, url } = site();
     const mine = await token();
