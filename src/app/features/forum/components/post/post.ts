@@ -72,8 +72,9 @@ export class AddonModForumPostComponent {
     return !parentid || ownSubject(subject) !== ownSubject(this.parentSubject() ?? '');
   });
   protected readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
+  /** Without its forum a stored reply would not be found again. */
   protected readonly canReply = computed(
-    () => this.isSent() && this.post().capabilities.reply && !this.post().isprivatereply,
+    () => !!this.forum() && this.isSent() && this.post().capabilities.reply && !this.post().isprivatereply,
   );
   protected readonly place = computed<AddonModForumReplyPlace>(() => ({
     forumId: this.forum()?.id ?? 0,

@@ -193,6 +193,10 @@ export class AddonModForumDiscussionPage implements OnInit {
       }
     });
     this.tellView();
+    if (this.discussionLoaded() && this.postHasOffline()) {
+      // They may have been sent while another page was open.
+      void this.refreshPosts();
+    }
   }
 
   ionViewWillLeave(): void {

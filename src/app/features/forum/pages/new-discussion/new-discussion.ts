@@ -184,8 +184,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   /** Gives up a stored discussion. */
   protected async discard(): Promise<void> {
     try {
-      const { instant } = Translate.instance;
-      const question: string = instant.call(Translate.instance, 'addon.mod_forum.confirmdiscard');
+      const question: string = Translate.instance.instant('addon.mod_forum.confirmdiscard');
       await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
       await AddonModForumOffline.instance.discard(newDiscussionsOf(this.forumId()), this.storedTime(), this.siteId);
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
