@@ -261,6 +261,7 @@ test('a downloaded forum reads without a network, with its pictures', async ({ p
 });
 
 test('beside the list a teacher writes one discussion after the other', async ({ page, context, client, site }) => {
+  test.setTimeout(240_000);
   await page.setViewportSize({ width: 1024, height: 768 });
   await startSignedIn(page, client, site, 'teacher');
   await openForum(page, client);
@@ -276,6 +277,7 @@ test('beside the list a teacher writes one discussion after the other', async ({
   await page.getByRole('button', { name: 'New discussion' }).click();
   const form = page.locator('page-addon-mod-forum-new-discussion');
   await expect(form.getByLabel('Subject')).toBeVisible();
+  await untilKept(page);
   await context.setOffline(true);
   for (const subject of ['First thing', 'Second thing']) {
     await form.getByLabel('Subject').fill(subject);

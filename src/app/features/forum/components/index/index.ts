@@ -125,6 +125,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   /** How many pages of the list are shown. */
   private pages = 1;
+  private reads = 0;
 
   constructor() {
     super();
@@ -229,6 +230,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   }
 
   protected override async fetchContent(): Promise<AddonModForumRecord> {
+    const read = ++this.reads;
     const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id);
     const order = await this.getSortOrder();
     const ratings = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: forum.cmid };
@@ -240,6 +242,9 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid })),
       ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
     ]);
+    if (read !== this.reads) {
+      return forum; // A later one knows more.
+    }
     const onSite = lists.flatMap(({ discussions }) => discussions);
     this.offlineDiscussions.set(offline.filter((one) => !isListed(one, onSite)));
     this.hasOffline.set(hasOffline || hasRatings);

@@ -234,12 +234,16 @@ export class AddonModForumDiscussionPage implements OnInit {
   }
 
   protected async postListChanged(): Promise<void> {
-    const forum = this.forum();
+    this.tellChange(this.forum());
+    await this.refreshPosts();
+  }
+
+  /** The list shows how many posts there are, and how many are new. */
+  private tellChange(forum?: AddonModForumRecord): void {
     if (forum) {
       const data: AddonModForumEventData = { forumId: forum.id, cmId: forum.cmid, discussionId: this.discussionId() };
       CoreEvents.trigger(AddonModForumProvider.REPLY_DISCUSSION_EVENT, data, this.siteId);
     }
-    await this.refreshPosts();
   }
 
   private async change(change: DiscussionStateChange): Promise<void> {
@@ -465,7 +469,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
     if (hasNew) {
       await AddonModForum.instance.invalidateDiscussionPosts(this.discussionId(), this.siteId);
-      await (forum && AddonModForum.instance.invalidateDiscussionsList(forum.id, this.siteId));
+      this.tellChange(forum);
     }
   }
 
