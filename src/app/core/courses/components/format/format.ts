@@ -84,6 +84,8 @@ export class CoreCourseFormatComponent {
 
   /** The user marked a module as done, or not done. */
   readonly completionChanged = output<CoreCourseCompletionChangedData>();
+  /** A mouse can't pull the page down. */
+  readonly refreshWanted = output<void>();
 
   protected readonly allSectionsId = CoreCourseProvider.ALL_SECTIONS_ID;
   private readonly parts = signal<CoreCourseFormatParts | undefined>(undefined);

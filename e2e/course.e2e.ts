@@ -1,0 +1,174 @@
+import { chromium, type Locator, type Page } from '@playwright/test';
+import { expect, test } from './fixtures.ts';
+import { control, startSignedIn, untilKept } from './steps.ts';
+
+/** "One summer on the coast", with activities of every type. */
+const COURSE = 20;
+/** What the site and the device need when much is fetched. */
+const DOWNLOAD = { timeout: 60_000 };
+
+const course = (page: Page): Locator => page.locator('page-core-course-section:not(.ion-page-hidden)');
+const row = (page: Page, name: string): Locator =>
+  course(page)
+    .locator('core-course-module')
+    .filter({ has: page.getByText(name, { exact: true }) });
+const section = (page: Page, name: string): Locator =>
+  course(page)
+    .locator('section')
+    .filter({ has: page.getByRole('heading', { name, exact: true }) });
+
+/** The app asks before much data, and when the site can't tell how much it is. */
+async function agree(page: Page): Promise<void> {
+  const yes = page.getByRole('button', { name: 'OK', exact: true });
+  await yes.click({ timeout: 3000 }).catch(() => undefined);
+}
+
+test('a course: what waits for something opens after it, and one goes on where one was', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/course/${COURSE}`);
+  await expect(row(page, 'Sign up for the boat')).toContainText('Restricted');
+
+  await row(page, 'A day at the field station')
+    .getByRole('button', { name: /, Page$/ })
+    .click();
+  await expect(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
+  await page.goBack();
+  await expect(row(page, 'Sign up for the boat')).not.toContainText('Restricted');
+
+  await page.getByRole('button', { name: 'Sections: All sections' }).click();
+  await expect(page.locator('ion-modal')).toContainText('Available from the last week');
+  await expect(page.locator('ion-modal')).not.toContainText('Notes of the teachers');
+  await page.getByRole('menuitemradio', { name: 'Talk and write together' }).click();
+  await expect(course(page).getByText('Nobody knows the sea alone.')).toBeVisible();
+  await expect(row(page, 'A day at the field station')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Next: Show what you can' }).click();
+  await expect(row(page, 'Read each other’s reports')).toBeVisible();
+
+  await page.goto(`${client}/home/course/${COURSE}`);
+  await expect(page.getByRole('button', { name: 'Sections: Show what you can' })).toBeVisible();
+});
+
+test('what is marked as done on the boat reaches the site in the harbour', async ({ page, client, site, context }) => {
+  await startSignedIn(page, client, site);
+  await untilKept(page);
+  await page.goto(`${client}/home/course/${COURSE}`);
+  const done = (name: string): Locator => row(page, name).getByRole('button', { name: /^Done/ });
+  await expect(done('Find your way')).toBeVisible();
+  await control(site, { clearRequests: true });
+
+  await context.setOffline(true);
+  await done('Find your way').click();
+  await expect(row(page, 'Find your way')).toContainText('Not sent yet');
+  await page.reload();
+  await expect(row(page, 'Find your way')).toContainText('Not sent yet');
+
+  await context.setOffline(false);
+  await expect(row(page, 'Find your way')).not.toContainText('Not sent yet', DOWNLOAD);
+  await expect(done('Find your way')).toHaveCount(0);
+  const { requests } = await control(site);
+  const functions = requests.flatMap((request) => request.functions.map(({ name }) => name));
+  expect(functions).toContain('core_completion_update_activity_completion_status_manually');
+});
+
+test('a module, a section and a course are downloaded, read without a network, found outdated, and freed', async ({
+  page,
+  client,
+  site,
+  context,
+}) => {
+  test.setTimeout(240_000);
+  await startSignedIn(page, client, site);
+  await untilKept(page);
+  await page.goto(`${client}/home/course/${COURSE}`);
+  const day = row(page, 'A day at the field station');
+  await day.getByRole('button', { name: 'Download' }).click();
+  await agree(page);
+  await expect(day.getByRole('status', { name: 'Downloaded' })).toBeVisible(DOWNLOAD);
+
+  const reading = section(page, 'Read, watch and try').locator('header');
+  await reading.getByRole('button', { name: 'Download' }).click();
+  await agree(page);
+  await expect(reading.getByRole('button', { name: 'Download' })).toHaveCount(0, DOWNLOAD);
+  await expect(reading.getByRole('status', { name: 'Loading' })).toHaveCount(0, DOWNLOAD);
+
+  const all = course(page).locator('.selector');
+  await all.getByRole('button', { name: 'Download' }).click();
+  await agree(page);
+  await expect(all.getByRole('status', { name: 'Loading' })).toHaveCount(0, DOWNLOAD);
+  await expect(all.getByRole('button', { name: 'Download' })).toHaveCount(0, DOWNLOAD);
+
+  await context.setOffline(true);
+  await page.reload();
+  await day.getByRole('button', { name: /, Page$/ }).click();
+  const picture = page.getByRole('img', { name: 'The field station' });
+  await expect(picture).toBeVisible();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  await context.setOffline(false);
+
+  await control(site, { advance: 60 });
+  const { requests } = await control(site);
+  // The address begins with the user's access key.
+  const paths = requests.flatMap(({ path }) => /\/\d+\/mod_page\/.*station\.png$/.exec(path) ?? []);
+  await control(site, { changeFile: paths[0] });
+  await page.goto(`${client}/home/course/${COURSE}`);
+  await page.getByRole('button', { name: 'More options' }).click();
+  await page.locator('ion-popover').getByText('Refresh').click();
+  await expect(day.getByRole('button', { name: 'Refresh' })).toBeVisible(DOWNLOAD);
+
+  await page.getByRole('button', { name: 'More options' }).click();
+  await page.getByText('Manage storage').click();
+  await page.getByRole('button', { name: 'Delete the stored data of this course' }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Delete the stored data of this course' })).toBeDisabled(DOWNLOAD);
+  await page.goBack();
+  await expect(day.getByRole('button', { name: 'Download' })).toBeVisible();
+});
+
+test('a course whose download was killed in the middle is there after the next start', async ({
+  client,
+  site,
+}, info) => {
+  test.setTimeout(180_000);
+  const context = await chromium.launchPersistentContext(info.outputPath('profile'), info.project.use.launchOptions);
+  let page = await context.newPage();
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/course/${COURSE}`);
+  await control(site, { faults: [{ kind: 'slow', path: 'pluginfile', delay: 1000, times: 1000 }] });
+  const all = (): Locator => course(page).locator('.selector');
+  await all().getByRole('button', { name: 'Download' }).click();
+  await agree(page);
+  await expect(all()).toContainText(/[1-9]\d* \/ \d+/, DOWNLOAD);
+  await page.close();
+
+  await control(site, { clearFaults: true });
+  page = await context.newPage();
+  await page.goto(`${client}/home/course/${COURSE}`);
+  await expect(all()).toBeVisible();
+  await expect(all().getByRole('status')).toHaveCount(0, DOWNLOAD);
+  await expect(all().getByRole('button', { name: 'Download' })).toHaveCount(0, DOWNLOAD);
+  await context.close();
+});
+
+test('links in texts lead to activities and courses; a type that the app does not know explains itself', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/page/2010`);
+  await page.getByRole('link', { name: 'The maps' }).click();
+  await expect(page.getByText('Maps', { exact: true })).toBeVisible();
+
+  await page.goto(`${client}/home/course/${COURSE}`);
+  await page.getByRole('button', { name: 'Sections: All sections' }).click();
+  await page.getByRole('menuitemradio', { name: 'Tell us' }).click();
+  await row(page, 'Book a boat')
+    .getByRole('button', { name: /^Book a boat,/ })
+    .click();
+  await expect(page.getByText("Your institution uses an activity that the app doesn't know yet.")).toBeVisible();
+  await expect(page.getByText('Open in browser').first()).toBeVisible();
+});
