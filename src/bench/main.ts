@@ -13,6 +13,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./format-text'),
   () => import('./forum'),
   () => import('./questions'),
+  () => import('./quiz'),
   () => import('./sites'),
 ];
 

@@ -10,9 +10,9 @@ import { CoreInit, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { askAlone, recordAlone } from '@demo-site/questions/alone';
 import { QUESTIONS } from '@demo-site/school/questions';
-import { Benchmark, compare } from './benchmark';
+import { Benchmark, BenchmarkContext, compare } from './benchmark';
 
-const COUNT = 50;
+export const COUNT = 50;
 const ROWS = 'bench_answers';
 
 class App extends makeSingleton(ApplicationRef) {}
@@ -30,28 +30,37 @@ class Attempt {
   readonly questions = input.required<CoreQuestionRecord[]>();
 }
 
+/** A page of an attempt with questions of all types, once everything can be answered. */
+export async function showAttempt({ site }: BenchmarkContext): Promise<{
+  questions: CoreQuestionRecord[];
+  form: HTMLFormElement;
+  remove(): void;
+}> {
+  await CoreInit.instance.ready();
+  const { siteUrl, token, privateToken } = await CoreSites.instance.getUserToken(site, 'student', 'school');
+  await CoreSites.instance.newSite(siteUrl, token, privateToken);
+
+  const plans = Object.values(QUESTIONS);
+  const questions = Array.from({ length: COUNT }, (_, index) =>
+    recordAlone(askAlone(plans[index % plans.length], undefined, index + 1)),
+  );
+  const attempt = createComponent(Attempt, { environmentInjector: App.instance.injector });
+  attempt.setInput('questions', CoreQuestion.instance.prepareQuestions(questions));
+  document.querySelector('ion-app')!.append(attempt.location.nativeElement);
+  App.instance.attachView(attempt.hostView);
+  const form: HTMLFormElement = attempt.location.nativeElement.querySelector('form');
+  while (form.querySelectorAll('[name$=":sequencecheck"]').length < COUNT) {
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+  }
+  return { questions, form, remove: () => attempt.destroy() };
+}
+
 export const benchmarks: Benchmark[] = [
   {
     name: `the answers of a page of ${COUNT} questions read and stored, against one batch of as many rows`,
     atMost: 3,
-    measure: async ({ site }) => {
-      await CoreInit.instance.ready();
-      const { siteUrl, token, privateToken } = await CoreSites.instance.getUserToken(site, 'student', 'school');
-      await CoreSites.instance.newSite(siteUrl, token, privateToken);
-
-      const plans = Object.values(QUESTIONS);
-      const questions = Array.from({ length: COUNT }, (_, index) =>
-        recordAlone(askAlone(plans[index % plans.length], undefined, index + 1)),
-      );
-      const attempt = createComponent(Attempt, { environmentInjector: App.instance.injector });
-      attempt.setInput('questions', CoreQuestion.instance.prepareQuestions(questions));
-      document.querySelector('ion-app')!.append(attempt.location.nativeElement);
-      App.instance.attachView(attempt.hostView);
-      const form: HTMLFormElement = attempt.location.nativeElement.querySelector('form');
-      while (form.querySelectorAll('[name$=":sequencecheck"]').length < COUNT) {
-        await new Promise((resolve) => requestAnimationFrame(resolve));
-      }
-
+    measure: async (context) => {
+      const { questions, form, remove } = await showAttempt(context);
       const db = await CoreSites.instance.getSiteDb();
       await db.execute(`CREATE TABLE IF NOT EXISTS ${ROWS} (id INTEGER PRIMARY KEY, answers TEXT NOT NULL)`);
       const rows = questions.map(({ slot }) => ({
@@ -65,7 +74,7 @@ export const benchmarks: Benchmark[] = [
         },
         () => db.insertRecords(ROWS, rows),
       );
-      attempt.destroy();
+      remove();
       return ratio;
     },
   },

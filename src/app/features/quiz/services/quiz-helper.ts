@@ -150,7 +150,7 @@ export class AddonModQuizHelperProvider {
     return {
       ...quiz,
       isSequential: quiz.navmethod === 'sequential',
-      readableTimeLimit: quiz.timelimit ? CoreTimeUtils.instance.formatTime(quiz.timelimit) : undefined,
+      readableTimeLimit: quiz.timelimit ? CoreTimeUtils.instance.formatTime(quiz.timelimit).trim() : undefined,
     };
   }
 

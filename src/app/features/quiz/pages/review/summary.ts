@@ -38,9 +38,9 @@ export function summarizeReview(
 
   const taken = attempt.timefinish - attempt.timestart;
   if (taken) {
-    attempt.timeTaken = CoreTimeUtils.instance.formatTime(taken);
+    attempt.timeTaken = CoreTimeUtils.instance.formatTime(taken).trim();
     if (quiz.timelimit && taken > quiz.timelimit + TOLERANCE) {
-      attempt.overTime = CoreTimeUtils.instance.formatTime(taken - quiz.timelimit);
+      attempt.overTime = CoreTimeUtils.instance.formatTime(taken - quiz.timelimit).trim();
     }
   }
   if (
