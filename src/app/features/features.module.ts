@@ -1,5 +1,6 @@
 // The list of features. Without its line here, a feature is gone.
 export { AddonModAssignModule } from './assign/assign.module';
+export { AddonBadgesModule } from './badges/badges.module';
 export { AddonBlocksModule } from './blocks/blocks.module';
 export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion.module';
 export { AddonModForumModule } from './forum/forum.module';

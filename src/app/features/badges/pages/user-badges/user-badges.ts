@@ -1,0 +1,87 @@
+import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreTimeUtils } from '@/singletons/companions';
+import { idParam } from '@/singletons/params';
+import { AddonBadges, AddonBadgesIssuedBadge } from '../../services/badges';
+
+/** The badges of one person, of a course or of the whole site. */
+@Component({
+  selector: 'page-addon-badges-user-badges',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreExternalContentDirective,
+    CoreFormatDatePipe,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreSplitViewComponent,
+    IonAvatar,
+    IonBadge,
+    IonContent,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  templateUrl: './user-badges.html',
+})
+export class AddonBadgesUserBadgesPage implements OnInit {
+  /** 0 for the badges of the site. */
+  readonly courseId = input.required({ transform: idParam });
+  readonly userId = input.required({ transform: idParam });
+
+  /** Missing until a list could be had. */
+  protected readonly badges = signal<AddonBadgesIssuedBadge[] | undefined>(undefined);
+  protected readonly badgesLoaded = signal(false);
+  /** When the list was read, in seconds. */
+  private readonly currentTime = signal(0);
+  private readonly splitView = viewChild.required(CoreSplitViewComponent);
+  /** Of the badge that is open. */
+  protected readonly badgeHash = computed(() => this.splitView().openPage()?.params['badgeHash']);
+
+  ngOnInit(): void {
+    void this.fetchBadges();
+  }
+
+  protected isExpired(badge: AddonBadgesIssuedBadge): boolean {
+    return AddonBadges.instance.isExpired(badge, this.currentTime());
+  }
+
+  protected loadIssuedBadge(badgeHash: string): void {
+    const params = { courseId: this.courseId(), userId: this.userId(), badgeHash };
+    void this.splitView().push('AddonBadgesIssuedBadgePage', params);
+  }
+
+  protected async refreshBadges(refresher: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(AddonBadges.instance.invalidateUserBadges(this.courseId(), this.userId()));
+    await this.fetchBadges();
+    void refresher.target.complete();
+  }
+
+  private async fetchBadges(): Promise<void> {
+    try {
+      this.badges.set(await AddonBadges.instance.getUserBadges(this.courseId(), this.userId()));
+      this.currentTime.set(CoreTimeUtils.instance.timestamp());
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.badges.errorload', true);
+    }
+    this.badgesLoaded.set(true);
+  }
+}
