@@ -11,6 +11,7 @@ export { AddonModLtiModule } from './lti/lti.module';
 export { AddonModResourceModule } from './resource/resource.module';
 export { AddonModUrlModule } from './url/url.module';
 export { AddonModLabelModule } from './label/label.module';
+export { AddonNotesModule } from './notes/notes.module';
 export { AddonModPageModule } from './page/page.module';
 export { AddonModQuizModule } from './quiz/quiz.module';
 export { AddonPushNotificationsModule } from './pushnotifications/pushnotifications.module';

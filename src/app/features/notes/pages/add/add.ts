@@ -1,0 +1,74 @@
+import { Component, ElementRef, input, signal, viewChild } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonTextarea } from '@ionic/angular/ion-textarea';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ViewerHeader } from '@/core/viewer/components/header';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { ModalController } from '@/singletons/platform';
+import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
+
+/** Writes a note about somebody. Closes with whom it is for, once it is sent or stored. */
+@Component({
+  selector: 'page-addon-notes-add',
+  imports: [
+    FormsModule,
+    IonButton,
+    IonContent,
+    IonItem,
+    IonSelect,
+    IonSelectOption,
+    IonTextarea,
+    TranslatePipe,
+    ViewerHeader,
+  ],
+  templateUrl: './add.html',
+})
+export class AddonNotesAddPage {
+  readonly userId = input.required<number>();
+  readonly courseId = input.required<number>();
+
+  protected readonly type = signal<AddonNotesPublishState>('personal');
+  protected readonly text = signal('');
+  protected readonly processing = signal(false);
+
+  private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private isSaved = false;
+
+  constructor() {
+    askBeforeLeaving({
+      hasChanges: () => !this.isSaved && !!this.text(),
+      discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
+    });
+  }
+
+  protected async addNote(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.processing() || this.text().length < 2) {
+      return;
+    }
+    this.processing.set(true);
+    try {
+      const [user, course, type] = [this.userId(), this.courseId(), this.type()];
+      const isSent = await AddonNotes.instance.addNote(user, course, type, this.text(), this.siteId);
+      this.isSaved = true;
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+      await ModalController.instance.dismiss(type);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    } finally {
+      this.processing.set(false);
+    }
+  }
+
+  protected closeModal(): void {
+    void ModalController.instance.dismiss();
+  }
+}

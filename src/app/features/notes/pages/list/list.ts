@@ -1,0 +1,19 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { idParam, numberParam } from '@/singletons/params';
+import { AddonNotesListComponent } from '../../components/list/list';
+
+/** The notes of a course, about one person or about everybody. */
+@Component({
+  selector: 'page-addon-notes-list',
+  imports: [AddonNotesListComponent, CorePageHeaderComponent, TranslatePipe],
+  template: `
+    <ion-header [pageTitle]="'addon.notes.notes' | translate" />
+    <addon-notes-list [courseId]="courseId()" [userId]="userId()" />
+  `,
+})
+export class AddonNotesListPage {
+  readonly courseId = input.required({ transform: idParam });
+  readonly userId = input(undefined, { transform: numberParam });
+}

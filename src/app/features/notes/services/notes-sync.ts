@@ -1,0 +1,106 @@
+import { Injectable } from '@angular/core';
+import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
+import { CoreCourses } from '@/core/courses/services/courses';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import type { CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonNotes } from './notes';
+import { AddonNotesChange, NOTES_OUTBOX } from './notes-offline';
+
+/** The clocks of device and site may differ, in seconds. */
+const CLOCK_TOLERANCE = 600;
+
+/** Sends the notes of a course that were written and deleted. */
+@Injectable({ providedIn: 'root' })
+export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
+  /** Notes of a course were sent or refused while nobody asked for it. Carries its `courseId`. */
+  static readonly AUTO_SYNCED = 'addon_notes_auto_synced';
+
+  constructor() {
+    super(NOTES_OUTBOX, 'AddonNotes', AddonNotesSyncProvider.AUTO_SYNCED);
+  }
+
+  syncNotes(courseId: number, siteId?: string): Promise<CoreSyncResult> {
+    return this.syncNow(courseId, siteId);
+  }
+
+  protected getEventData(item: string): object {
+    return { courseId: Number(item) };
+  }
+
+  protected async send({ item, data }: CoreOutboxEntry<AddonNotesChange>, siteId: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    if ('add' in data) {
+      const { userId, publishState, text } = data.add;
+      const note = {
+        userid: userId,
+        publishstate: publishState,
+        courseid: Number(item),
+        text: toHtml(text),
+        format: 1,
+      };
+      const [reply] = await site.write<{ noteid: number; errormessage?: string }[]>('core_notes_create_notes', {
+        notes: [note],
+      });
+      if (reply?.noteid === -1) {
+        throw new CoreWSError({ message: reply.errormessage });
+      }
+      return;
+    }
+
+    const warnings = await site.write<CoreWSErrorSource[] | null>('core_notes_delete_notes', { notes: [data.delete] });
+    // It may be gone already.
+    const [refusal] = (warnings ?? []).filter(({ warningcode }) => warningcode !== 'badid');
+    if (refusal) {
+      throw new CoreWSError(refusal);
+    }
+  }
+
+  protected override async hasArrived(
+    { item, data, time }: CoreOutboxEntry<AddonNotesChange>,
+    siteId: string,
+  ): Promise<boolean> {
+    if (!('add' in data)) {
+      return false;
+    }
+    const { userId, publishState, text } = data.add;
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const notes = await AddonNotes.instance.getNotes(Number(item), userId, options);
+    const author = (await CoreSites.instance.getSite(siteId)).getUserId();
+    return notes[publishState].some(
+      ({ usermodified, lastmodified = 0, content }) =>
+        usermodified === author &&
+        lastmodified > time / 1000 - CLOCK_TOLERANCE &&
+        withoutSpace(content) === withoutSpace(toHtml(text)),
+    );
+  }
+
+  protected override invalidate(item: string, siteId: string): Promise<void> {
+    return AddonNotes.instance.invalidateNotes(Number(item), undefined, siteId);
+  }
+
+  protected override async getWarning(
+    { item }: CoreOutboxEntry<AddonNotesChange>,
+    error: string,
+    siteId: string,
+  ): Promise<string> {
+    const course = await ignoreErrors(CoreCourses.instance.getCourse(Number(item), { siteId }));
+    return Translate.instance.instant('addon.notes.warningnotenotsent', { course: course?.fullname ?? item, error });
+  }
+}
+
+export class AddonNotesSync extends makeSingleton(AddonNotesSyncProvider) {}
+
+function toHtml(text: string): string {
+  return CoreTextUtils.instance.formatHtmlLines(CoreTextUtils.instance.escapeHTML(text));
+}
+
+/** The site cleans texts in its own way. */
+function withoutSpace(html: string): string {
+  return CoreTextUtils.instance.cleanTags(html, true).replace(/\s+/g, '');
+}
