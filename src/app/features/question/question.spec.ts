@@ -325,6 +325,11 @@ describe('a question', () => {
       const answers = await CoreQuestionHelper.instance.prepareAnswers([record], read(), false, 'mod_quiz', 1);
       expect(answers[DRAFT]).toBe(String(draftId));
       expect(await contentOnSite(answers[DRAFT], 'second.txt')).toBe('second.txt');
+
+      // What was kept before that, without a network, must not come back.
+      await CoreQuestionOffline.instance.keepFiles(DRAFT, [await pick('older.txt')]);
+      await CoreQuestionHelper.instance.clearTmpData([record], 'mod_quiz', 1);
+      expect(await CoreQuestionOffline.instance.getFiles(DRAFT)).toBeUndefined();
     });
 
     it('keeps them until its answer is sent, whatever is saved while the user types', async () => {

@@ -100,6 +100,13 @@ export class CoreQuestionOfflineProvider {
     return files && CoreFileUploader.instance.getKeptFiles(itemOf(field, siteId), files);
   }
 
+  /** The site has the files of an answer. */
+  async removeFiles(field: string, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    await db.deleteRecords(FILES_TABLE, { field });
+    await CoreFileUploader.instance.removeKeptFiles(itemOf(field, siteId));
+  }
+
   private async getFilesRow(field: string, siteId: string): Promise<CoreUnsentFile[] | undefined> {
     const db = await CoreSites.instance.getSiteDb(siteId);
     const [row] = await db.getRecords<FilesRow>(FILES_TABLE, { field });

@@ -6,6 +6,8 @@ import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionRecord } from 
 /** An essay that is on screen. */
 export interface EssayRecord extends CoreQuestionRecord {
   attachmentsDraftIdInput?: CoreQuestionField;
+  /** Its files were last brought to the site, not into the device's storage. */
+  filesWentOnline?: boolean;
 }
 
 /** The attached files that the site has. */
@@ -24,6 +26,7 @@ export async function prepareEssay(
     return;
   }
   const original = siteFilesOf(question);
+  question.filesWentOnline = !offline;
   if (!offline) {
     // Also when nothing changed: a file may have been added, sent and taken away again.
     const options = { component, componentId };
@@ -35,6 +38,11 @@ export async function prepareEssay(
 }
 
 /** Those that wait for the network are no temporary files any more. */
-export async function clearEssay({ attachments }: EssayRecord): Promise<void> {
+export async function clearEssay(question: EssayRecord): Promise<void> {
+  const { attachments, attachmentsDraftIdInput: field, filesWentOnline } = question;
+  if (field && filesWentOnline) {
+    // Kept from a time without a network, they would come back in place of those that the site has now.
+    await CoreQuestionOffline.instance.removeFiles(field.name);
+  }
   await CoreFileUploader.instance.clearTmpFiles(attachments ?? []);
 }
