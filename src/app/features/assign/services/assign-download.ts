@@ -8,8 +8,16 @@ import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreGroups } from '@/singletons/companions';
 import { AddonModAssign } from './assign';
-import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmissionStatus } from './assign-records';
+import type {
+  AddonModAssignAssign,
+  AddonModAssignParticipant,
+  AddonModAssignPlugin,
+  AddonModAssignSubmissionStatus,
+} from './assign-records';
 import { embeddedFilesOf } from './plugin-records';
+
+/** People whose work is read at the same time: a site must not take a download for an attack. */
+const AT_ONCE = 20;
 
 /** Fetches what the screens of an assignment need, for the student or for who grades. Gives the files that belong to it. */
 export async function downloadAssignment(
@@ -73,15 +81,18 @@ async function downloadForGrading(
   // Only what can be graded: a large course has many who haven't begun.
   const people = new Map(lists.flat().map((person) => [person.id, person]));
   const submitted = [...people.values()].filter((person) => person.submitted);
-  return Promise.all(
-    submitted.map(async ({ id: userId }) => {
-      await Promise.all([
-        CoreUser.instance.findUser(userId, course, options),
-        ignoreErrors(CoreGradesHelper.instance.getActivityGrades(course, cmid, userId, options)),
-      ]);
-      return readStatus(assign, userId, options);
-    }),
-  );
+  const read = async ({ id: userId }: AddonModAssignParticipant): Promise<AddonModAssignSubmissionStatus> => {
+    await Promise.all([
+      CoreUser.instance.findUser(userId, course, options),
+      ignoreErrors(CoreGradesHelper.instance.getActivityGrades(course, cmid, userId, options)),
+    ]);
+    return readStatus(assign, userId, options);
+  };
+  const statuses: AddonModAssignSubmissionStatus[] = [];
+  while (submitted.length) {
+    statuses.push(...(await Promise.all(submitted.splice(0, AT_ONCE).map(read))));
+  }
+  return statuses;
 }
 
 function filesOfStatus({
