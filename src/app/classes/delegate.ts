@@ -17,6 +17,12 @@ type HandlerFunction<Handler, Name extends keyof Handler> = Extract<
   (...params: never[]) => unknown
 >;
 
+/** What the plugins of the current site add to registries. They are known a little later than features. */
+export const siteHandlers: {
+  byRegistry: Readonly<Record<string, readonly CoreDelegateHandler[]>>;
+  known: Promise<unknown>;
+} = { byRegistry: {}, known: Promise.resolve() };
+
 /**
  * The base of every handler registry: features register handlers, and the place that shows them asks the registry.
  * Which of them are enabled is found out again whenever the situation of the site changes.
@@ -48,8 +54,12 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
   private readonly handlersInitResolve: () => void;
   private updatePlanned = false;
+  private latestUpdate?: Promise<void>;
 
-  constructor(delegateName: string, listenSiteEvents = true) {
+  constructor(
+    private readonly delegateName: string,
+    listenSiteEvents = true,
+  ) {
     this.logger = CoreLogger.getInstance(delegateName);
     const { promise, resolve } = Promise.withResolvers<void>();
     this.handlersInitPromise = promise;
@@ -57,7 +67,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
     if (listenSiteEvents) {
       CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.SITE_UPDATED, CoreEvents.SITE_PLUGINS_LOADED], () => {
-        void this.updateHandlers();
+        this.latestUpdate = this.updateHandlers();
       });
     }
     // Made after the user signed in, it would know nothing until the next event of the site.
@@ -79,7 +89,22 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
   }
 
   getHandler(handlerName: string, enabled = false): Handler | undefined {
-    return (enabled ? this.enabledHandlers : this.handlers).get(handlerName);
+    return (enabled ? undefined : this.handlers.get(handlerName)) ?? this.enabledHandlers.get(handlerName);
+  }
+
+  /** The enabled handler with a key, also when a plugin of the site brings it. */
+  async findHandler(handlerName: string): Promise<Handler | undefined> {
+    await this.handlersInitPromise;
+    if (!this.enabledHandlers.has(handlerName)) {
+      await this.allHandlersKnown();
+    }
+    return this.enabledHandlers.get(handlerName);
+  }
+
+  /** Completes when also those of the site's plugins are known. */
+  async allHandlersKnown(): Promise<void> {
+    await Promise.all([this.handlersInitPromise, siteHandlers.known]);
+    await this.latestUpdate;
   }
 
   /** The name of the enabled handler with a key; empty when there is none. */
@@ -101,10 +126,21 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
     this.logger.debug('Updating handlers for current site.');
     this.lastUpdateHandlersStart = now;
 
-    await Promise.all([...this.handlers.values()].map((handler) => this.updateHandler(handler)));
+    // A plugin can't take the place of a feature.
+    const added = (siteHandlers.byRegistry[this.delegateName] ?? []) as readonly Handler[];
+    const handlers = [
+      ...this.handlers.values(),
+      ...added.filter((handler) => !this.handlers.has(this.getHandlerKey(handler))),
+    ];
+    await Promise.all(handlers.map((handler) => this.updateHandler(handler)));
 
     // Updates may end out of order: only the latest one may publish.
     if (this.isLastUpdateCall(now)) {
+      for (const [key, handler] of this.enabledHandlers) {
+        if (!handlers.includes(handler)) {
+          this.enabledHandlers.delete(key);
+        }
+      }
       this.handlersInitialized = true;
       this.handlersInitResolve();
       this.updateData();

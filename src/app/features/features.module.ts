@@ -23,4 +23,5 @@ export { CoreCommentsModule } from './comments/comments.module';
 export { AddonFilesModule } from './files/files.module';
 export { CoreRatingModule } from './rating/rating.module';
 export { CoreSharedFilesModule } from './sharedfiles/sharedfiles.module';
+export { CoreSitePluginsModule } from './siteplugins/siteplugins.module';
 export { CoreTagModule } from './tag/tag.module';

@@ -39,7 +39,10 @@ export function buildMainMenuRoutes(registered: Routes): Routes {
 
 function firstPartOf(routes: Routes): UrlMatcher {
   const names = new Set(routes.map(({ path }) => path?.split('/')[0]));
-  return ([first]) => (first && names.has(first.path) ? { consumed: [first] } : null);
+  return ([first], ...place) => {
+    const isKnown = first && (names.has(first.path) || routes.some(({ matcher }) => matcher?.([first], ...place)));
+    return isKnown ? { consumed: [first] } : null;
+  };
 }
 
 export const mainMenuRoutesProvider = {

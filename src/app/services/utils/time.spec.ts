@@ -95,7 +95,8 @@ describe('dates', () => {
   it('name durations exactly', () => {
     expect(time.formatDuration(6600)).toBe('an hour 50 minutes');
     expect(time.formatDuration(6600, 1)).toBe('an hour');
-    expect(time.formatDuration(30)).toBe('');
+    expect([30, -90].map((duration) => time.formatDuration(duration))).toEqual(['', '']);
+    expect(time.formatDuration(365 * 86400 + 40 * 86400)).toBe('a year a month 9 days 14 hours');
     expect([207, 60, 0, 59.5].map((duration) => time.formatDurationShort(duration))).toEqual([
       "3' 27''",
       "1'",

@@ -4,6 +4,15 @@ import { Translate } from '@/singletons/platform';
 import { dayjs, durationInWords } from './time/dates';
 import { FORMAT_REPLACEMENTS, convertPHPToLibraryFormat, fixFormatForDatetime } from './time/php-format';
 
+/** In seconds. A month is the twelfth part of a year. */
+const LONG_UNITS = [
+  ['y', 31_536_000],
+  ['M', 2_628_000],
+  ['d', 86_400],
+  ['h', 3600],
+  ['m', 60],
+] as const;
+
 /** Dates and durations, in the language of the user and the time zone of the device. */
 @Injectable({ providedIn: 'root' })
 export class CoreTimeUtilsProvider {
@@ -66,14 +75,12 @@ export class CoreTimeUtilsProvider {
 
   /** A duration in seconds in words, from years to minutes, in at most `precision` parts. */
   formatDuration(duration: number, precision?: number): string {
-    const parts = dayjs.duration(duration, 'seconds');
-    const texts = [
-      [parts.years(), 'y'] as const,
-      [parts.months(), 'M'] as const,
-      [parts.days(), 'd'] as const,
-      [parts.hours(), 'h'] as const,
-      [parts.minutes(), 'm'] as const,
-    ];
+    let rest = Math.max(0, duration);
+    const texts = LONG_UNITS.map(([unit, seconds]) => {
+      const count = Math.floor(rest / seconds);
+      rest -= count * seconds;
+      return [count, unit] as const;
+    });
     return texts
       .filter(([count]) => count > 0)
       .slice(0, precision || 5)

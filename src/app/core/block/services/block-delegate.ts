@@ -66,8 +66,7 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
     contextLevel: string,
     instanceId: number,
   ): Promise<CoreBlockHandlerData | undefined> {
-    await this.handlersInitPromise;
-    return this.getHandler(block.name, true)?.getDisplayData(block, contextLevel, instanceId);
+    return (await this.findHandler(block.name))?.getDisplayData(block, contextLevel, instanceId);
   }
 }
 

@@ -81,6 +81,7 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   readonly removePriority: number = 500;
   readonly canRefresh = computed(() => true);
   readonly canExpandDescription = computed(() => !!this.description());
+  readonly canPrefetch = computed(() => !!this.prefetchStatusIcon());
   readonly canRemoveFiles = computed(() => !!this.size());
   /** Whether the screen can be pulled down to refresh it. */
   readonly canPull = computed(() => this.loaded());

@@ -65,17 +65,16 @@ export class CoreCourseHelperProvider {
 
   /** Opens the page of a module as a tap on its row does. */
   async openModule(module: CoreCourseModuleRecord, courseId: number, modParams?: CorePageParams): Promise<void> {
-    await CoreCourseModules.instance.handlersInitPromise;
+    await CoreCourseModules.instance.findHandler(module.modname);
     await CoreCourseModules.instance.getModuleRowData(module, courseId).action?.(modParams);
   }
 
   /** The contents of a course, with what the rows of its modules show. */
   async getSectionsToShow(courseId: number, options?: CoreReadOptions): Promise<CoreCourseSectionRecord[]> {
-    const [sections] = await Promise.all([
-      CoreCourse.instance.getSections(courseId, options),
-      CoreCourseModules.instance.handlersInitPromise,
-    ]);
+    const sections = await CoreCourse.instance.getSections(courseId, options);
     const modules = sections.flatMap((section) => section.modules);
+    const types = new Set(modules.map(({ modname }) => modname));
+    await Promise.all(Array.from(types, (type) => CoreCourseModules.instance.findHandler(type)));
     for (const module of modules) {
       module.handlerData = CoreCourseModules.instance.getModuleRowData(module, courseId);
     }

@@ -35,8 +35,7 @@ export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandl
   }
 
   async getFormatParts(course: CoreCourseRecord): Promise<CoreCourseFormatParts> {
-    await this.handlersInitPromise;
-    const handler = this.getHandler(course.format ?? '', true);
+    const handler = await this.findHandler(course.format ?? '');
     return { displaySectionSelector: true, displayBlocks: true, ...(await handler?.getParts(course)) };
   }
 }

@@ -27,7 +27,8 @@ function typeOf(url: string): string | undefined {
 
 async function pageOf(type: string, siteId: string): Promise<string> {
   const types = CoreCourseModules.instance;
-  const handler = types.getHandler(type);
+  const isHere = siteId === CoreSites.instance.getCurrentSiteId();
+  const handler = types.getHandler(type) ?? (isHere ? await types.findHandler(type) : undefined);
   const isDisabled = !handler || types.isFeatureDisabled(handler, await CoreSites.instance.getSite(siteId));
   return (!isDisabled && handler.page) || UNSUPPORTED_MODULE_PAGE;
 }

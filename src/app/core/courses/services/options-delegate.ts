@@ -46,7 +46,7 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
 
   /** Highest priority first. */
   async getCourseTabs(course: CoreCourseRecord): Promise<CoreCourseOptionsHandlerToDisplay[]> {
-    await this.handlersInitPromise;
+    await this.allHandlersKnown();
     const tabs = await Promise.all(
       Array.from(this.enabledHandlers.values(), async (handler) => {
         try {

@@ -62,7 +62,7 @@ export class CoreUserDelegate extends CoreDelegate<CoreUserProfileHandler> {
   /** The entries for a person: those known so far, again whenever one more is known. Each handler is asked once. */
   observeProfileHandlers(user: CoreUserProfile, courseId?: number): Observable<CoreUserProfileHandlersUpdate> {
     return new Observable((subscriber) => {
-      void this.handlersInitPromise.then(async () => {
+      void this.allHandlersKnown().then(async () => {
         const handlers = [...this.enabledHandlers.values()].sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
         const entries = new Map<CoreUserProfileHandler, CoreUserProfileHandlerToDisplay>();
         const publish = (loaded: boolean): void => {

@@ -1,7 +1,6 @@
 import dayjs, { type Dayjs } from 'dayjs';
 import advancedFormat from 'dayjs/plugin/advancedFormat';
 import dayOfYear from 'dayjs/plugin/dayOfYear';
-import duration from 'dayjs/plugin/duration';
 import isoWeek from 'dayjs/plugin/isoWeek';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import relativeTime from 'dayjs/plugin/relativeTime';
@@ -34,7 +33,6 @@ function moreTokens(_options: unknown, DayjsClass: typeof Dayjs): void {
 for (const plugin of [
   advancedFormat,
   dayOfYear,
-  duration,
   isoWeek,
   localizedFormat,
   relativeTime,

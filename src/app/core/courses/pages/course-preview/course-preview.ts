@@ -75,6 +75,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
   protected readonly dataLoaded = signal(false);
   protected readonly downloadCourseEnabled = signal(false);
   protected readonly prefetchCourseData = computed(() => CoreCoursesHelper.instance.getCourseDownload(this.courseId()));
+  protected readonly hasCustomFields = computed(() => !!this.course()?.customfields?.some(({ value }) => value));
   /** A picture that can't be loaded leaves no hole. */
   protected readonly pictureFailed = signal(false);
 

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild, viewChildren } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -73,6 +73,7 @@ export class CoreCourseSectionPage implements OnInit {
   protected readonly failure = signal('');
 
   private readonly formatComponent = viewChild(CoreCourseFormatComponent);
+  private readonly tabComponents = viewChildren(CoreDynamicComponent);
 
   constructor() {
     const observer = CoreEvents.onMultiple<{ courseId: number }>(
@@ -123,7 +124,8 @@ export class CoreCourseSectionPage implements OnInit {
       ignoreErrors(CoreCourseModulePrefetch.instance.invalidateCourseUpdates(courseId)),
     ]);
     try {
-      await Promise.all([this.update(), this.formatComponent()?.refresh()]);
+      const tabs = this.tabComponents().map(({ instance }) => instance as { doRefresh?(): Promise<void> } | undefined);
+      await Promise.all([this.update(), this.formatComponent()?.refresh(), ...tabs.map((tab) => tab?.doRefresh?.())]);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.couldnotloadsections', true);
     }

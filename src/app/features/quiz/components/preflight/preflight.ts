@@ -13,7 +13,7 @@ import type { AddonModQuizQuiz } from '../../services/quiz-records';
 
 interface AccessRuleData {
   component?: Type<unknown>;
-  data: { quiz: AddonModQuizQuiz; form: FormGroup };
+  data: { quiz: AddonModQuizQuiz; form: FormGroup; rule: string };
 }
 
 /** Asks for what the rules of a quiz need before an attempt. Closes with the values, or with nothing. */
@@ -62,10 +62,9 @@ export class AddonModQuizPreflightModalPage implements OnInit {
   }
 
   private async showRules(): Promise<void> {
-    const data = { quiz: this.quiz(), form: this.preflightForm };
     const sections = this.rules().map(async (rule): Promise<AccessRuleData> => {
       const component = await this.accessRules.getPreflightComponent(rule).catch(() => undefined);
-      return { component, data };
+      return { component, data: { quiz: this.quiz(), form: this.preflightForm, rule } };
     });
     this.accessRulesData.set(await Promise.all(sections));
     this.loaded.set(true);

@@ -1,0 +1,87 @@
+import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreUtils } from '@/singletons/companions';
+import { moduleArguments } from '../../services/download';
+import { followPage } from '../../services/page-events';
+import { CoreSitePlugins, CoreSitePluginsServed } from '../../services/site-plugins';
+import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
+
+type DisplaySwitch =
+  'displayOpenInBrowser' | 'displayDescription' | 'displayRefresh' | 'displayPrefetch' | 'displaySize';
+
+/** The screen of an activity that a plugin of the site brings. Its content may hide entries of the menu. */
+@Component({
+  selector: 'core-site-plugins-module-index',
+  imports: [CoreCourseModuleFrameComponent, CoreSitePluginsPluginContentComponent],
+  template: `
+    <core-course-module-frame [frame]="this">
+      @let plugin = served();
+      @if (plugin?.component && plugin?.method) {
+        <core-site-plugins-plugin-content
+          [component]="plugin.component"
+          [method]="plugin.method"
+          [args]="args()"
+          [initResult]="plugin.initResult"
+          [data]="data()"
+          [preSets]="preSets()"
+          [pageTitle]="title()"
+          [pageUrl]="module().url"
+          (created)="contentCreated()"
+        />
+      }
+    </core-course-module-frame>
+  `,
+})
+export class CoreSitePluginsModuleIndexComponent extends CoreCourseResourceFrameComponent implements OnInit {
+  protected readonly served = signal<CoreSitePluginsServed | undefined>(undefined);
+  protected readonly args = computed(() => moduleArguments(this.module(), this.courseId()));
+  protected readonly data = computed(() => ({ module: this.module(), courseId: this.courseId() }));
+  protected readonly preSets = computed(() => ({ component: this.component, componentId: this.module().id }));
+
+  override get component(): string {
+    return this.served()?.component ?? '';
+  }
+
+  override readonly displayDescription = signal(false);
+  override readonly externalUrl = computed(() => (this.shows('displayOpenInBrowser') && this.module().url) || '');
+  override readonly canExpandDescription = computed(() => this.shows('displayDescription') && !!this.description());
+  override readonly canRefresh = computed(() => this.shows('displayRefresh'));
+  override readonly canPrefetch = computed(() => this.shows('displayPrefetch') && !!this.prefetchStatusIcon());
+  override readonly canRemoveFiles = computed(() => this.shows('displaySize') && !!this.size());
+  override readonly canPull = computed(
+    () => !CoreUtils.instance.isFalseOrZero(this.served()?.ptrenabled) && !!this.content()?.dataLoaded(),
+  );
+
+  protected readonly content = viewChild(CoreSitePluginsPluginContentComponent);
+  protected readonly contentCreated = followPage(() => this.content());
+
+  override ngOnInit(): void {
+    this.served.set(CoreSitePlugins.instance.findServed('CoreCourseModuleDelegate', this.module().modname));
+    super.ngOnInit();
+    this.blog.set(false);
+  }
+
+  callComponentFunction(name: string): unknown {
+    return this.content()?.callComponentFunction(name);
+  }
+
+  /** The content reads itself. */
+  protected override async fetchContent(): Promise<CoreActivityRecord> {
+    const { id, instance = id, name, description } = this.module();
+    return { id: instance, coursemodule: id, course: this.courseId(), name, intro: description };
+  }
+
+  protected override async invalidateContent(): Promise<void> {
+    await this.content()?.refreshContent(false);
+  }
+
+  /** The plugin decides for all its activities, and the content of each for itself. */
+  private shows(name: DisplaySwitch): boolean {
+    const isOn = this.served()?.[name.toLowerCase() as Lowercase<DisplaySwitch>] ?? true;
+    const compiled = this.content()?.compileComponent();
+    compiled?.changes();
+    return isOn && compiled?.componentInstance?.[name] !== false;
+  }
+}

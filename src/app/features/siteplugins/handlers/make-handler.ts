@@ -1,0 +1,226 @@
+import type { CoreDelegateHandler } from '@/classes/delegate';
+import type { CoreBlockHandler } from '@/core/block/services/block-delegate';
+import type { CoreCourseFormatHandler } from '@/core/courses/services/format-delegate';
+import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
+import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
+import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-delegate';
+import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
+import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
+import type { AddonModAssignFeedbackHandler, AddonModAssignSubmissionHandler } from '@/features/assign';
+import type { CoreUserProfileFieldHandler } from '@/features/profile-fields';
+import type { CoreQuestionBehaviourHandler, CoreQuestionHandler } from '@/features/question';
+import type { AddonModQuizAccessRuleHandler } from '@/features/quiz';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import type { CoreSitePluginsServed } from '../services/site-plugins';
+
+/** A handler, and the name of the registry that it is for. */
+export interface RegistryHandler {
+  registry: string;
+  handler: CoreDelegateHandler;
+}
+
+const always = { isEnabled: () => true };
+
+/** Parts inside the app's own screens are only there when the plugin's code may run: else those screens do without. */
+const whenAllowed = {
+  isEnabled: async () => {
+    const site = CoreSites.instance.getCurrentSite();
+    const { getPermission } = await import('../services/permission');
+    return !!site && !['declined', 'insecure'].includes(await getPermission(site));
+  },
+};
+
+type Make = (served: CoreSitePluginsServed) => CoreDelegateHandler | Promise<CoreDelegateHandler>;
+
+/** By the names of the registries, as sites say them. */
+const makers: Readonly<Record<string, Make>> = {
+  CoreMainMenuDelegate: ({ name, priority, title, displaydata }): CoreMainMenuHandler => ({
+    ...always,
+    name,
+    priority,
+    getDisplayData: () => ({
+      title,
+      icon: displaydata?.icon ?? 'extension-puzzle',
+      class: displaydata?.class ?? '',
+      page: name,
+    }),
+  }),
+
+  CoreCourseOptionsDelegate: (served): CoreCourseOptionsHandler => ({
+    ...always,
+    name: served.name,
+    priority: served.priority,
+    isEnabledForCourse: ({ id }) => isFor(served.initResult?.restrict.courses, id),
+    getDisplayData: async ({ id }) => ({
+      title: served.title,
+      class: served.displaydata?.class,
+      component: (await import('../components/course-option')).CoreSitePluginsCourseOptionComponent,
+      componentData: { served, courseId: id },
+    }),
+  }),
+
+  CoreUserDelegate: (served): CoreUserProfileHandler => ({
+    ...always,
+    name: served.name,
+    priority: served.priority,
+    group: served.type === 'communication' || served.type === 'action' ? served.type : 'newpage',
+    appliesTo: async (user, courseId) => {
+      const { restrict } = served.initResult ?? {};
+      return (
+        (!served.restricttocurrentuser || user.id === CoreSites.instance.getCurrentSiteUserId()) &&
+        (!served.restricttoenrolledcourses || !courseId || (await isOwnCourse(courseId))) &&
+        isFor(restrict?.users, user.id) &&
+        (!courseId || isFor(restrict?.courses, courseId))
+      );
+    },
+    getDisplayData: () => ({
+      title: served.title,
+      icon: served.displaydata?.icon ?? 'extension-puzzle',
+      class: served.displaydata?.class,
+      action: (event, user, courseId) => {
+        event.preventDefault();
+        event.stopPropagation();
+        const { component, method, initResult, title, ptrenabled } = served;
+        const args = { courseid: courseId, userid: user.id };
+        void CoreNavigator.instance.push('CoreSitePluginsPluginPage', {
+          ...{ component, method, title, initResult, args },
+          ptrEnabled: ptrenabled,
+        });
+      },
+    }),
+  }),
+
+  CoreCourseModuleDelegate: ({ name, servedType, displaydata }): CoreCourseModuleHandler => ({
+    ...always,
+    name,
+    modName: servedType,
+    page: 'CoreSitePluginsModuleIndexPage',
+    getMainComponent: async () =>
+      (await import('../components/module-index/module-index')).CoreSitePluginsModuleIndexComponent,
+    getData: () => ({
+      ...(displaydata?.icon && { icon: displaydata.icon }),
+      ...(displaydata?.class && { class: displaydata.class }),
+    }),
+  }),
+
+  CoreCourseFormatDelegate: ({ name, servedType, method }): CoreCourseFormatHandler => ({
+    ...always,
+    name,
+    format: servedType,
+    getParts: async () =>
+      method
+        ? {
+            courseFormatComponent: (await import('../components/course-format')).CoreSitePluginsCourseFormatComponent,
+          }
+        : {},
+  }),
+
+  CoreBlockDelegate: (served): CoreBlockHandler => ({
+    ...always,
+    name: served.name,
+    blockName: served.servedType,
+    getDisplayData: async () => ({
+      title: served.title,
+      class: served.displaydata?.class ?? '',
+      component: served.method
+        ? (await import('../components/block')).CoreSitePluginsBlockComponent
+        : (await import('@/core/block/components/only-title')).CoreBlockOnlyTitleComponent,
+      componentData: { served },
+    }),
+  }),
+
+  CoreUserProfileFieldDelegate: async ({ name, servedType }): Promise<CoreUserProfileFieldHandler> => {
+    const { CoreSitePluginsUserProfileFieldComponent } = await import('../components/parts/user-profile-field');
+    return {
+      ...whenAllowed,
+      name,
+      fieldType: servedType,
+      getFieldComponent: () => CoreSitePluginsUserProfileFieldComponent,
+    };
+  },
+
+  CoreQuestionDelegate: ({ name, servedType }): CoreQuestionHandler => ({
+    ...whenAllowed,
+    name,
+    type: servedType,
+    getComponent: async () => (await import('../components/parts/question')).CoreSitePluginsQuestionComponent,
+  }),
+
+  CoreQuestionBehaviourDelegate: ({ name, servedType }): CoreQuestionBehaviourHandler => ({
+    ...whenAllowed,
+    name,
+    behaviour: servedType,
+    getComponents: async () => [
+      (await import('../components/parts/question')).CoreSitePluginsQuestionBehaviourComponent,
+    ],
+  }),
+
+  // Sites call these rules by the whole name of the plugin.
+  AddonModQuizAccessRuleDelegate: ({ component }): AddonModQuizAccessRuleHandler => ({
+    ...whenAllowed,
+    name: component,
+    getPreflightComponent: async () =>
+      (await import('../components/parts/quiz-access-rule')).CoreSitePluginsQuizAccessRuleComponent,
+  }),
+
+  AddonModAssignSubmissionDelegate: ({ name, servedType, title }): AddonModAssignSubmissionHandler => ({
+    ...whenAllowed,
+    name,
+    type: servedType,
+    title,
+    canEdit: true,
+    getComponent: async () => (await import('../components/parts/assign')).CoreSitePluginsAssignSubmissionComponent,
+  }),
+
+  AddonModAssignFeedbackDelegate: ({ name, servedType, title }): AddonModAssignFeedbackHandler => ({
+    ...whenAllowed,
+    name,
+    type: servedType,
+    title,
+    getComponent: async () => (await import('../components/parts/assign')).CoreSitePluginsAssignFeedbackComponent,
+    readForm: (_plugin, form) => readFieldsIn(form, 'core-site-plugins-assign-feedback'),
+  }),
+};
+
+/** What a plugin adds to the registries; nothing for one that the app doesn't have. */
+export async function makeHandler(served: CoreSitePluginsServed): Promise<RegistryHandler[]> {
+  const make = Object.hasOwn(makers, served.delegate) ? makers[served.delegate] : undefined;
+  if (!make) {
+    return [];
+  }
+  const made = [{ registry: served.delegate, handler: await make(served) }];
+  if (served.delegate === 'CoreCourseModuleDelegate' && served.offlinefunctions) {
+    made.push({ registry: 'CoreCourseModulePrefetchDelegate', handler: makeDownload(served) });
+  }
+  return made;
+}
+
+function makeDownload(served: CoreSitePluginsServed): CoreCourseModulePrefetchHandler {
+  return {
+    ...always,
+    name: served.name,
+    modName: served.servedType,
+    component: served.component,
+    download: async (module, courseId, options) =>
+      (await import('../services/download')).downloadModule(served, module, courseId, options),
+  };
+}
+
+/** A missing list leaves nobody out, an empty one everybody. */
+const isFor = (ids: readonly number[] | undefined, id: number): boolean => !ids || ids.includes(id);
+
+async function isOwnCourse(courseId: number): Promise<boolean> {
+  const { CoreCourses } = await import('@/core/courses/services/courses');
+  return (await CoreCourses.instance.getUserCourses()).some(({ id }) => id === courseId);
+}
+
+/** The form holds other fields too. */
+function readFieldsIn(form: HTMLFormElement, selector: string): Record<string, string> {
+  const own = new Set(
+    Array.from(form.querySelectorAll(`${selector} [name]`), (field) =>
+      field.getAttribute('name')?.replace(/\[\]$/, ''),
+    ),
+  );
+  const fields = Object.entries(CoreDomUtils.instance.readForm(form));
+  return Object.fromEntries(fields.filter(([name]) => own.has(name.replace(/\[\d+\]$/, ''))));
+}

@@ -1,0 +1,205 @@
+import { Injectable } from '@angular/core';
+import { CoreDelegateHandler, siteHandlers } from '@/classes/delegate';
+import { CoreSite } from '@/classes/site';
+import type { CoreSiteRequestPreSets } from '@/classes/site/types';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreFilepool, CoreLang, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { CoreLogger } from '@/singletons/logger';
+import { makeSingleton } from '@/singletons/singleton';
+import { makeHandler } from '../handlers/make-handler';
+import { getPermission } from './permission';
+import {
+  CoreSitePluginsContent,
+  CoreSitePluginsHandlerRecord,
+  CoreSitePluginsPlugin,
+  SitePluginRecord,
+  SitePluginReply,
+  toContent,
+  toPlugin,
+} from './plugin-records';
+
+const LIST_CACHE_KEY = 'CoreSitePlugins:plugins';
+
+/** What a plugin of the site adds to one registry. */
+export interface CoreSitePluginsServed extends CoreSitePluginsHandlerRecord {
+  /** Unique among all of them, and fit for an address. */
+  name: string;
+  component: string;
+  /** What the plugin serves: the type of activity, of question ... */
+  servedType: string;
+  /** The key of a text, or a text. */
+  title: string;
+  /** The answer of its `init`. */
+  initResult?: CoreSitePluginsContent;
+}
+
+/** The screens that the plugins of a site bring: which there are, and what the site says is on them. */
+@Injectable({ providedIn: 'root' })
+export class CoreSitePluginsProvider {
+  private readonly logger = CoreLogger.getInstance('CoreSitePluginsProvider');
+  private served: readonly CoreSitePluginsServed[] = [];
+
+  constructor() {
+    CoreEvents.on(CoreEvents.LOGOUT, () => this.clear());
+  }
+
+  /** Finds out what the plugins of the current site add, and tells the registries. */
+  async load(): Promise<void> {
+    this.clear();
+    const site = CoreSites.instance.getCurrentSite();
+    if (!site) {
+      return;
+    }
+    const { plugins } = await site.read<{ plugins: SitePluginRecord[] }>(
+      'tool_mobile_get_plugins_supporting_mobile',
+      {},
+      { cacheKey: LIST_CACHE_KEY, updateFrequency: CoreSite.FREQUENCY_RARELY },
+    );
+    const enabled = plugins
+      .map(toPlugin)
+      .filter(({ component, addon }) => !site.isFeatureDisabled(`sitePlugin_${component}_${addon}`));
+    const served = (await Promise.all(enabled.map((plugin) => this.prepare(plugin, site)))).flat();
+    const made = await Promise.all(served.map(async (one) => ({ one, handlers: await makeHandler(one) })));
+    if (site.getId() !== CoreSites.instance.getCurrentSiteId()) {
+      return;
+    }
+
+    this.served = served;
+    enabled.forEach((plugin) => addTexts(plugin));
+    const byRegistry: Record<string, CoreDelegateHandler[]> = {};
+    for (const { registry, handler } of made.flatMap(({ handlers }) => handlers)) {
+      (byRegistry[registry] ??= []).push(handler);
+    }
+    siteHandlers.byRegistry = byRegistry;
+    CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, site.getId());
+    await this.addStyles(site);
+  }
+
+  /** What serves a type in a registry: "CoreCourseModuleDelegate", "boat". */
+  findServed(registry: string, servedType: string): CoreSitePluginsServed | undefined {
+    return this.served.find((one) => one.delegate === registry && one.servedType === servedType);
+  }
+
+  findByName(name: string): CoreSitePluginsServed | undefined {
+    return this.served.find((one) => one.name === name);
+  }
+
+  /** Asks a method of a plugin. Its answer may hold code: only `core-site-plugins-plugin-content` runs that. */
+  async getContent(
+    component: string,
+    method: string,
+    args: Readonly<Record<string, unknown>> = {},
+    options: CoreReadOptions & { preSets?: CoreSiteRequestPreSets } = {},
+  ): Promise<CoreSitePluginsContent> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const reply = await site.read<SitePluginReply>(
+      'tool_mobile_get_content',
+      { component, method, args: await toPairs(args, site) },
+      {
+        cacheKey: contentCacheKey(component, method, args),
+        ...getReadingStrategyPreSets(options.readingStrategy),
+        ...options.preSets,
+      },
+    );
+    return toContent(reply);
+  }
+
+  async invalidateContent(component: string, method: string, args = {}, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.invalidateWsCacheForKey(contentCacheKey(component, method, args));
+  }
+
+  /** Their styles reach the whole app, so they need the same permission as their code. */
+  async addStyles(site: CoreSite): Promise<void> {
+    if ((await getPermission(site)) !== 'allowed') {
+      return;
+    }
+    const versions = new Map(this.served.map(({ styles }) => [styles?.url ?? '', styles?.version]));
+    for (const [address, version] of versions) {
+      const href = site.containsUrl(address)
+        ? await CoreFilepool.instance
+            .getSrcByUrl(site.getId(), address, 'CoreSitePlugins', undefined, version)
+            .catch(() => '')
+        : '';
+      if (href && site.getId() === CoreSites.instance.getCurrentSiteId()) {
+        const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
+        link.dataset['sitePlugins'] = address;
+        removeStyles(address);
+        document.head.append(link);
+      }
+    }
+  }
+
+  private clear(): void {
+    this.served = [];
+    siteHandlers.byRegistry = {};
+    CoreLang.instance.clearSitePluginsStrings();
+    removeStyles();
+  }
+
+  private async prepare(plugin: CoreSitePluginsPlugin, site: CoreSite): Promise<CoreSitePluginsServed[]> {
+    const { component, addon } = plugin;
+    const prepared = Object.entries(plugin.handlers).map(async ([name, handler]) => {
+      try {
+        const initResult = handler.init
+          ? await this.getContent(component, handler.init, {}, { siteId: site.getId() })
+          : undefined;
+        const served: CoreSitePluginsServed = {
+          ...handler,
+          name: `siteplugin-${addon}-${name}`,
+          component,
+          servedType: component.slice(component.indexOf('_') + 1),
+          title: titleOf(plugin, handler),
+          initResult,
+        };
+        return initResult?.disabled ? [] : [served];
+      } catch (error) {
+        // The others work without it.
+        this.logger.error(`'${name}' of the plugin '${addon}' is left out`, error);
+        return [];
+      }
+    });
+    return (await Promise.all(prepared)).flat();
+  }
+}
+
+export class CoreSitePlugins extends makeSingleton(CoreSitePluginsProvider) {}
+
+const prefixOf = (addon: string): string => `plugin.${addon}.`;
+
+function titleOf({ addon, lang }: CoreSitePluginsPlugin, { displaydata }: CoreSitePluginsHandlerRecord): string {
+  const title = displaydata?.title ?? 'pluginname';
+  const isOwn = Object.values(lang).some((texts) => title in texts);
+  return isOwn ? prefixOf(addon) + title : title;
+}
+
+function addTexts({ addon, lang }: CoreSitePluginsPlugin): void {
+  for (const [language, texts] of Object.entries(lang)) {
+    CoreLang.instance.addSitePluginsStrings(language, texts, prefixOf(addon));
+  }
+}
+
+function removeStyles(address?: string): void {
+  document.head.querySelectorAll<HTMLLinkElement>('link[data-site-plugins]').forEach((link) => {
+    if (!address || link.dataset['sitePlugins'] === address) {
+      link.remove();
+    }
+  });
+}
+
+function contentCacheKey(component: string, method: string, args: Readonly<Record<string, unknown>>): string {
+  const sorted = Object.entries(args).sort(([a], [b]) => (a < b ? -1 : 1));
+  return `CoreSitePlugins:content:${component}:${method}:${JSON.stringify(sorted)}`;
+}
+
+/** Sites take names and values. They always want to know for whom, and in which language. */
+async function toPairs(
+  args: Readonly<Record<string, unknown>>,
+  site: CoreSite,
+): Promise<{ name: string; value: string }[]> {
+  const applang = await CoreLang.instance.getCurrentLanguage();
+  return Object.entries({ userid: site.getUserId(), applang, ...args })
+    .filter(([, value]) => value !== undefined && value !== null)
+    .map(([name, value]) => ({ name, value: typeof value === 'object' ? JSON.stringify(value) : String(value) }));
+}
