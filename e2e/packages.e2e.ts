@@ -1,9 +1,17 @@
+import type { FrameLocator, Page } from '@playwright/test';
 import { expect, test as base } from './fixtures.ts';
-import { screen, startSignedIn, untilKept } from './steps.ts';
+import { control, screen, startSignedIn, untilKept } from './steps.ts';
 
 // Two names of one site, as in a real deployment. In private windows, browsers refuse frames of other sites their storage.
 const test = base.extend({
   client: async ({ client }, use) => use(client.replace('//localhost', '//client.localhost')),
+});
+
+// As browsers are: a page that nobody has touched opens no window, and doesn't lead the one around it away. A trace
+// touches every page.
+test.use({
+  launchOptions: { executablePath: process.env.CHROME_BIN, ignoreDefaultArgs: ['--disable-popup-blocking'] },
+  trace: 'off',
 });
 
 test('pages of packages open with their files, also without a network', async ({ page, client, site, context }) => {
@@ -36,4 +44,83 @@ test('pages of packages open with their files, also without a network', async ({
   }
   await context.setOffline(true);
   await readAll();
+});
+
+/** What a SCO shows: it lies in a page of its own inside the player. */
+const shownBySco = (page: Page): FrameLocator =>
+  page.frameLocator('core-iframe iframe').frameLocator('iframe').frameLocator('iframe');
+
+test('what was learned in a package outlives a closed tab and a lost network', async ({
+  page,
+  client,
+  site,
+  context,
+}) => {
+  await startSignedIn(page, client, site);
+  await untilKept(page);
+  const scorm = `${client}/home/scorm/2070`;
+  const enter = async (tab: Page): Promise<FrameLocator> => {
+    await screen(tab).getByRole('button', { name: 'Enter' }).click();
+    return shownBySco(tab);
+  };
+  const savesOnSite = async (): Promise<number> =>
+    (await control(site)).requests.flatMap(({ functions }) =>
+      functions.filter(({ name }) => name === 'mod_scorm_insert_scorm_tracks'),
+    ).length;
+
+  await page.goto(scorm);
+  let sco = await enter(page);
+  await expect(sco.getByText('1 of 3')).toBeVisible();
+  // The tab is gone before the app can do anything.
+  await sco.getByRole('button', { name: 'Go on' }).click();
+  await page.close();
+
+  const tab = await context.newPage();
+  await tab.goto(scorm);
+  sco = await enter(tab);
+  await expect(sco.getByText('2 of 3')).toBeVisible();
+  await expect.poll(savesOnSite).toBeGreaterThan(0);
+
+  await context.setOffline(true);
+  await sco.getByRole('button', { name: 'Go on' }).click();
+  await expect(sco.getByText('3 of 3')).toBeVisible();
+  // The first part is finished, so the second opens.
+  await screen(tab).getByRole('button', { name: 'Next' }).click();
+  await sco.getByRole('button', { name: 'Shout and point' }).click();
+  await expect(sco.getByText('Thank you.')).toBeVisible();
+  await tab.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect(screen(tab).getByText('Has something that is not sent yet')).toBeVisible();
+  await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
+
+  const before = await savesOnSite();
+  await context.setOffline(false);
+  await expect.poll(savesOnSite).toBeGreaterThan(before);
+  await tab.goto(scorm);
+  await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
+  await expect(screen(tab).getByText('Has something that is not sent yet')).toHaveCount(0);
+});
+
+test('a hostile package gets nothing', async ({ page, client, site, context }) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/scorm/2072`);
+  const address = page.url();
+  await screen(page).getByRole('button', { name: 'Enter' }).click();
+  const sco = shownBySco(page);
+  await expect(sco.getByText('done: yes')).toBeVisible();
+  expect(await sco.getByRole('listitem').allTextContents()).toEqual([
+    'storage: refused',
+    'cookies: refused',
+    'top: refused',
+    'address: refused',
+    'own cookies: none',
+    'opener: none',
+    'navigation: refused',
+    'window: refused',
+    'files: empty',
+    'stored: nothing,nothing,nothing,nothing,nothing',
+    'caches: player',
+    'done: yes',
+  ]);
+  expect(page.url().startsWith(address)).toBe(true);
+  expect(context.pages()).toHaveLength(1);
 });

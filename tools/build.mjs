@@ -22,6 +22,7 @@ if (development) {
 args.push('--define', `BUILD_COMMIT='${commit()}'`, '--define', `BUILD_TIME=${Date.now()}`);
 
 await run('node', ['tools/licenses.ts']);
+await run('node', ['tools/scorm-page.mjs']);
 const code = await run('node', args, quiet ? { stdio: ['ignore', 'ignore', 'inherit'] } : {});
 if (code !== 0) {
   process.exit(code);

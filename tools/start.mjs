@@ -16,6 +16,7 @@ say('Starting the demo site');
 const site = start('node', ['demo-site/server.ts', '--port', sitePort], { stdio: ['ignore', 'ignore', 'inherit'] });
 
 await run('node', ['tools/licenses.ts']);
+await run('node', ['tools/scorm-page.mjs']);
 say('Building the client (the first time takes a little longer)');
 const client = start(
   'node',

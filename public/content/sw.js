@@ -55,7 +55,7 @@ async function ask(key, path) {
 
 async function findPlayer(key) {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  const player = windows.find(({ url }) => url === `${PLAYER}?${key}`);
+  const player = windows.find(({ url }) => url.split('#')[0] === `${PLAYER}?${key}`);
   players.set(key, player);
   return player;
 }

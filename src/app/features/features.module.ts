@@ -9,6 +9,7 @@ export { AddonModFolderModule } from './folder/folder.module';
 export { AddonModImscpModule } from './imscp/imscp.module';
 export { AddonModLtiModule } from './lti/lti.module';
 export { AddonModResourceModule } from './resource/resource.module';
+export { AddonModScormModule } from './scorm/scorm.module';
 export { AddonModUrlModule } from './url/url.module';
 export { AddonModLabelModule } from './label/label.module';
 export { AddonNotesModule } from './notes/notes.module';

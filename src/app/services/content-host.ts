@@ -15,7 +15,7 @@ export interface CoreContentSource {
   connected?(port: MessagePort): void;
 }
 
-/** Below it, pages find the static files of this build: "~app/assets/...". */
+/** Below it, pages find the public files of this build: "~app/assets/...". */
 const OWN_FILES = '~app/';
 /** A browser that allows no service worker for frames of another host may not answer at all. */
 const START_TIME_LIMIT = 10_000;
@@ -195,7 +195,7 @@ async function getOwnFile(path: string): Promise<Blob | undefined> {
   const base = document.baseURI;
   const url = new URL(path, base);
   // Stored files have addresses there too.
-  if (!url.href.startsWith(base) || !/^(assets\/|[\w.-]+\.(js|css)$)/.test(url.href.slice(base.length))) {
+  if (!url.href.startsWith(new URL('assets/', base).href)) {
     return undefined;
   }
   const answer = await fetch(url);

@@ -1,0 +1,257 @@
+import { Component, computed, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
+import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
+import { AddonModScormUserData, MODE_BROWSE, MODE_NORMAL } from '../../run-time/contract';
+import type { AddonModScormAttempt, AddonModScormRecord, AddonModScormSco } from '../../services/records';
+import { AddonModScorm, AddonModScormProvider } from '../../services/scorm';
+import { AddonModScormHelper } from '../../services/scorm-helper';
+import { AddonModScormSync } from '../../services/scorm-sync';
+import { flattenToc, makeToc } from '../../services/toc';
+import { AddonModScormTocListComponent } from '../toc-list/toc-list';
+
+const STATUS_MESSAGES: Readonly<Record<string, string>> = {
+  [CoreConstants.NOT_DOWNLOADED]: 'addon.mod_scorm.scormstatusnotdownloaded',
+  [CoreConstants.OUTDATED]: 'addon.mod_scorm.scormstatusoutdated',
+};
+
+/** The screen of a package: what was done in it, and the ways in. */
+@Component({
+  selector: 'addon-mod-scorm-index',
+  imports: [
+    AddonModScormTocListComponent,
+    CoreCourseModuleFrameComponent,
+    CoreFormatTextDirective,
+    CoreOpenOutsideComponent,
+    CoreProgressBarComponent,
+    IonButton,
+    IonCard,
+    IonCardHeader,
+    IonCardTitle,
+    IonCheckbox,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonSelect,
+    IonSelectOption,
+    IonSpinner,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styles: `
+    .actions {
+      display: flex;
+      flex-wrap: wrap;
+      gap: 8px;
+      padding: 8px 16px 16px;
+    }
+    .actions ion-button {
+      flex: 1 1 200px;
+    }
+  `,
+})
+export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponent<AddonModScormRecord> {
+  override readonly component = AddonModScormProvider.COMPONENT;
+  protected override readonly viewed = ['mod_scorm_view_scorm', 'scormid'] as const;
+  protected override readonly sync = AddonModScormSync.instance;
+
+  protected readonly scorm = signal<AddonModScormRecord | undefined>(undefined);
+  protected readonly syncTime = signal('');
+  protected readonly errorMessage = signal<string | undefined>(undefined);
+  protected readonly startNewAttempt = signal(false);
+  protected readonly downloading = signal(false);
+  /** Above 100 while nobody knows. */
+  protected readonly percentage = signal(101);
+
+  protected readonly attempts = signal<{ online: AddonModScormAttempt[]; offline: AddonModScormAttempt[] }>({
+    online: [],
+    offline: [],
+  });
+  protected readonly numAttempts = signal(0);
+  protected readonly incomplete = signal(false);
+  protected readonly attemptsLeft = signal(0);
+  protected readonly canViewScores = signal(false);
+  private readonly status = signal('');
+  private readonly scoes = signal<readonly AddonModScormSco[]>([]);
+  private readonly userData = signal<AddonModScormUserData>({});
+
+  protected readonly statusMessage = computed(() => STATUS_MESSAGES[this.status()]);
+  /** The attempt whose data the contents show. */
+  protected readonly attemptToContinue = this.numAttempts.asReadonly();
+  protected readonly gradeMethod = computed(() => AddonModScormHelper.instance.getGradeMethod(this.scorm()!));
+  protected readonly grade = computed(() => {
+    const { online, offline } = this.attempts();
+    const all = [...online, ...offline].sort((a, b) => a.number - b.number);
+    return AddonModScormHelper.instance.getGrade(this.scorm()!, all);
+  });
+  protected readonly canBeginAnew = computed(
+    () => !this.scorm()?.forcenewattempt && this.numAttempts() > 0 && !this.incomplete() && this.attemptsLeft() > 0,
+  );
+
+  protected readonly organizationId = signal<string | undefined>(undefined);
+  protected readonly organizations = computed(() => this.scoes().filter(({ parent }) => parent === '/'));
+  protected readonly currentOrganization = computed(() => {
+    const first = this.scoes().find(({ launch }) => launch)?.organization;
+    const wanted = this.organizationId() ?? first;
+    return this.organizations().find(({ identifier }) => identifier === wanted) ?? this.organizations()[0];
+  });
+  protected readonly toc = computed(() =>
+    flattenToc(makeToc(this.scoes(), this.userData(), this.currentOrganization()?.identifier)),
+  );
+
+  override ngOnInit(): void {
+    // Back from the player: it may have left something to send, and the contents have changed.
+    const observer = CoreEvents.on<{ module: string }>(CoreEvents.ACTIVITY_DATA_SENT, ({ module }) => {
+      if (module === 'scorm') {
+        void this.refreshContent(false);
+      }
+    });
+    this.destroyRef.onDestroy(() => observer.off());
+    super.ngOnInit();
+  }
+
+  protected textOfGrade(grade: number): string {
+    return grade < 0
+      ? Translate.instance.instant('addon.mod_scorm.cannotcalculategrade')
+      : String(Math.round(grade * 100) / 100);
+  }
+
+  /** Opens the player, for which the package must be on the device. */
+  protected async open(browse: boolean, scoId?: number): Promise<void> {
+    const scorm = this.scorm();
+    if (!scorm || this.downloading() || this.errorMessage()) {
+      return;
+    }
+    try {
+      await this.download(scorm);
+    } catch (error) {
+      const name = scorm.name;
+      const message: string = Translate.instance.instant('addon.mod_scorm.errordownloadscorm', { name });
+      void CoreDomUtils.instance.showErrorModalDefault(error, message);
+      return;
+    } finally {
+      this.downloading.set(false);
+    }
+    await CoreNavigator.instance.push('AddonModScormPlayerPage', {
+      cmId: this.module().id,
+      courseId: this.courseId(),
+      scorm,
+      mode: browse ? MODE_BROWSE : MODE_NORMAL,
+      newAttempt: this.startNewAttempt(),
+      organizationId: this.currentOrganization()?.identifier,
+      scoId,
+    });
+    this.startNewAttempt.set(false);
+  }
+
+  protected override async fetchContent(): Promise<AddonModScormRecord> {
+    const cmId = this.module().id;
+    const scorm = await AddonModScorm.instance.getScorm(this.courseId(), cmId);
+    this.errorMessage.set(AddonModScorm.instance.whyUnplayable(scorm));
+    if (!scorm.warningMessage) {
+      await this.fetchAttempts(scorm, { cmId });
+    }
+    this.scorm.set(scorm);
+    return scorm;
+  }
+
+  protected override async invalidateContent(): Promise<void> {
+    const id = this.scorm()?.id;
+    await Promise.all([
+      AddonModScorm.instance.invalidateScorms(this.courseId()),
+      id && AddonModScorm.instance.invalidateAllScormData(id),
+    ]);
+  }
+
+  private async fetchAttempts(scorm: AddonModScormRecord, options: { cmId: number }): Promise<void> {
+    await AddonModScormSync.instance.collectLeftBehind(scorm.id, CoreSites.instance.getCurrentSiteId());
+    const [counts, scoes, access, status, syncTime] = await Promise.all([
+      AddonModScorm.instance.getAttemptCount(scorm.id, options),
+      AddonModScorm.instance.getScoes(scorm.id, options),
+      AddonModScorm.instance.getAccessInformation(scorm.id, options),
+      AddonModScorm.instance.getDownloadStatus(scorm),
+      AddonModScormSync.instance.getSyncTime(scorm.id),
+    ]);
+    const attempt = Math.max(1, counts.last);
+    const isUnknown = counts.last > counts.online;
+    const [userData, attempts] = await Promise.all([
+      AddonModScorm.instance.getScormUserData(scorm.id, attempt, { ...options, offline: isUnknown }),
+      AddonModScormHelper.instance.getAttempts(scorm, counts, scoes),
+    ]);
+    const incomplete = counts.last > 0 && AddonModScormHelper.instance.isIncomplete(scoes, userData);
+
+    this.hasOffline.set(counts.offline.length > 0);
+    this.scoes.set(scoes);
+    this.userData.set(userData);
+    this.attempts.set(attempts);
+    this.numAttempts.set(counts.last);
+    this.incomplete.set(incomplete);
+    this.attemptsLeft.set(AddonModScormHelper.instance.getAttemptsLeft(scorm, counts, incomplete));
+    this.canViewScores.set(access.canviewscores);
+    this.status.set(status);
+    this.syncTime.set(syncTime ? CoreTimeUtils.instance.userDate(syncTime, 'core.strftimedatetimeshort') : '');
+  }
+
+  /** Fetches the package when it is missing. Without a network an old copy will do. */
+  private async download(scorm: AddonModScormRecord): Promise<void> {
+    const status = await AddonModScorm.instance.getDownloadStatus(scorm);
+    if (status === CoreConstants.DOWNLOADED || (status === CoreConstants.OUTDATED && !CoreApp.instance.isOnline())) {
+      return;
+    }
+    // It begins when the user has agreed to its size.
+    const observer = CoreEvents.on<{ componentId: number; status: string }>(
+      CoreEvents.PACKAGE_STATUS_CHANGED,
+      ({ componentId, status: now }) => {
+        if (componentId === scorm.coursemodule && now === CoreConstants.DOWNLOADING) {
+          this.downloading.set(true);
+          void this.followDownload(scorm);
+        }
+      },
+      CoreSites.instance.getCurrentSiteId(),
+    );
+    try {
+      await CoreCourseHelper.instance.downloadModule(this.module(), this.courseId());
+      this.status.set(CoreConstants.DOWNLOADED);
+    } finally {
+      observer.off();
+    }
+  }
+
+  private async followDownload(scorm: AddonModScormRecord): Promise<void> {
+    const { fileurl = '', filesize } = AddonModScorm.instance.getPackageFile(scorm);
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    await ignoreErrors(
+      CoreFilepool.instance.addToQueueByUrl(
+        siteId,
+        fileurl,
+        this.component,
+        scorm.coursemodule,
+        0,
+        undefined,
+        ({ loaded = 0 }) => this.percentage.set(filesize ? (100 * loaded) / filesize : 101),
+      ),
+    );
+  }
+}

@@ -1,0 +1,320 @@
+import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIframeComponent } from '@/components/iframe/iframe';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreCourse } from '@/core/courses/services/course';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { openLateralModal } from '@/singletons/lateral-modal';
+import { idParam, numberParam, switchParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModScormMode, AddonModScormTrack, AddonModScormUserData, MODE_NORMAL } from '../../run-time/contract';
+import { AddonModScormPackagePlayer } from '../../services/package-player';
+import type { AddonModScormAccess, AddonModScormRecord, AddonModScormSco } from '../../services/records';
+import { AddonModScorm, AddonModScormProvider } from '../../services/scorm';
+import { AddonModScormHelper } from '../../services/scorm-helper';
+import { AddonModScormOffline, AddonModScormPlace } from '../../services/scorm-offline';
+import { AddonModScormSync } from '../../services/scorm-sync';
+import { AddonModScormTocEntry, applyTracks, flattenToc, makeToc } from '../../services/toc';
+import { AddonModScormTocPage } from '../toc/toc';
+
+interface ScormEvent {
+  scormId: number;
+}
+
+/** Plays one attempt of a package, one SCO at a time. */
+@Component({
+  selector: 'page-addon-mod-scorm-player',
+  imports: [
+    CoreIframeComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreNavigationBarComponent,
+    CorePageHeaderComponent,
+    IonButton,
+    IonContent,
+    IonIcon,
+    IonSpinner,
+    TranslatePipe,
+  ],
+  templateUrl: './player.html',
+  styles: `
+    core-loading {
+      height: 100%;
+    }
+    .player {
+      display: flex;
+      flex-direction: column;
+      height: 100%;
+    }
+    core-iframe {
+      flex: 1;
+      min-height: 0;
+    }
+  `,
+})
+export class AddonModScormPlayerPage implements OnInit {
+  readonly cmId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  readonly mode = input<AddonModScormMode>(MODE_NORMAL);
+  readonly newAttempt = input(false, { transform: (value: unknown) => !!switchParam(value) });
+  readonly organizationId = input<string>();
+  readonly scoId = input(undefined, { transform: numberParam });
+
+  protected readonly scorm = signal(
+    CoreNavigator.instance.getRecords<{ scorm: AddonModScormRecord }>().scorm as AddonModScormRecord | undefined,
+  );
+  protected readonly loaded = signal(false);
+  protected readonly loadingToc = signal(true);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly errorMessage = signal('');
+  protected readonly src = signal('');
+
+  private readonly scoes = signal<readonly AddonModScormSco[]>([]);
+  private readonly userData = signal<AddonModScormUserData>({});
+  private readonly currentId = signal(0);
+  private accessInfo?: AddonModScormAccess;
+  private attempt = 0;
+  private playedMode: AddonModScormMode = MODE_NORMAL;
+  private offline = false;
+
+  protected readonly toc = computed(() =>
+    flattenToc(makeToc(this.scoes(), this.userData(), this.organizationId() || undefined)),
+  );
+  protected readonly currentSco = computed(() => this.helper.getScoFromToc(this.toc(), this.currentId()));
+  protected readonly previousSco = computed(() => this.helper.getPreviousScoFromToc(this.toc(), this.currentId()));
+  protected readonly nextSco = computed(() => this.helper.getNextScoFromToc(this.toc(), this.currentId()));
+  protected readonly title = computed(() => this.currentSco()?.title || this.scorm()?.name || '');
+  protected readonly showToc = computed(() => {
+    const scorm = this.scorm();
+    return !!scorm && AddonModScorm.instance.displayTocInPlayer(scorm);
+  });
+  // The sizes of a window of its own; small ones are percentages.
+  protected readonly scormWidth = computed(() => {
+    const { popup, width = 0 } = this.scorm() ?? {};
+    return popup && width > 100 ? width : undefined;
+  });
+  protected readonly scormHeight = computed(() => {
+    const { height = 0 } = this.scorm() ?? {};
+    return this.scormWidth() && height > 100 ? height : undefined;
+  });
+
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly syncBlock = new CoreSyncPageBlock();
+  private readonly helper = AddonModScormHelper.instance;
+  private player?: AddonModScormPackagePlayer;
+  /** One SCO ends before the next begins. */
+  private changing: Promise<unknown> = Promise.resolve();
+  private sending: Promise<unknown> = Promise.resolve();
+  private hasSent = false;
+
+  constructor() {
+    // The SCO saves while it ends, so the page waits for it.
+    askBeforeLeaving({ hasChanges: () => !!this.player, canLeave: () => this.close() });
+    this.destroyRef.onDestroy(() => {
+      void this.syncBlock.hold(this.close());
+      CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'scorm' });
+    });
+  }
+
+  ngOnInit(): void {
+    this.on(AddonModScormProvider.LAUNCH_NEXT_SCO_EVENT, () => this.choose(this.nextSco()));
+    this.on(AddonModScormProvider.LAUNCH_PREV_SCO_EVENT, () => this.choose(this.previousSco()));
+    this.on(AddonModScormProvider.GO_OFFLINE_EVENT, () => this.goOffline());
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.loaded.set(false);
+    this.failure.set(undefined);
+    try {
+      const sco = await this.fetchData();
+      if (sco && !this.destroyRef.destroyed) {
+        await this.loadSco(sco);
+      }
+    } catch (error) {
+      // Without its data a SCO would begin anew, and write over what was there.
+      this.failure.set(error);
+    }
+    this.loadingToc.set(false);
+    this.loaded.set(true);
+  }
+
+  protected choose(sco: unknown): void {
+    if (sco) {
+      void this.loadSco(sco as AddonModScormTocEntry).catch((error: unknown) => this.failure.set(error));
+    }
+  }
+
+  protected async openToc(): Promise<void> {
+    const sco = await openLateralModal<AddonModScormTocEntry>(
+      AddonModScormTocPage,
+      {
+        toc: this.toc(),
+        mode: this.playedMode,
+        selected: this.currentSco()?.id,
+        moduleId: this.cmId(),
+        courseId: this.courseId(),
+        accessInfo: this.accessInfo,
+      },
+      Translate.instance.instant('addon.mod_scorm.toc'),
+    );
+    this.choose(sco);
+  }
+
+  /** Reads all that is needed to play. Gives the SCO to begin with. */
+  private async fetchData(): Promise<AddonModScormTocEntry | undefined> {
+    const cmId = this.cmId();
+    const scorm = this.scorm() ?? (await AddonModScorm.instance.getScorm(this.courseId(), cmId));
+    this.scorm.set(scorm);
+    await this.syncBlock.take(AddonModScormProvider.COMPONENT, scorm.id);
+    await AddonModScormSync.instance.collectLeftBehind(scorm.id, this.siteId);
+
+    // The learner may have gone on elsewhere: an old answer would be written over what was done there.
+    const current = { cmId, readingStrategy: ReadingStrategy.PreferNetwork };
+    const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, current);
+    const incomplete =
+      counts.last > 0 && (await AddonModScorm.instance.isAttemptIncomplete(scorm.id, counts.last, current));
+    const plan = this.helper.determineAttemptAndMode(scorm, counts, incomplete, this.mode(), this.newAttempt());
+    this.attempt = plan.attempt;
+    this.playedMode = plan.mode;
+    // What waits must be sent in its order.
+    this.offline = !CoreApp.instance.isOnline() || counts.offline.length > 0;
+
+    const [scoes, userData, accessInfo] = await Promise.all([
+      AddonModScorm.instance.getScoes(scorm.id, { cmId }),
+      AddonModScorm.instance.getScormUserData(scorm.id, plan.attempt, { ...current, offline: this.offline }),
+      AddonModScorm.instance.getAccessInformation(scorm.id, { cmId }),
+    ]);
+    this.accessInfo = accessInfo;
+    this.userData.set(userData);
+    this.scoes.set(scoes);
+
+    const wanted = plan.isNew && this.newAttempt() ? scorm.launch : this.scoId();
+    const sco =
+      this.helper.getScoFromToc(this.toc(), wanted ?? 0) ?? this.helper.getFirstSco(this.toc(), this.playedMode);
+    if (!sco) {
+      this.errorMessage.set('addon.mod_scorm.errornovalidsco');
+      return undefined;
+    }
+    const packageUrl = await AddonModScorm.instance.getStoredPackage(scorm, this.siteId);
+    this.player = await AddonModScormPackagePlayer.open(packageUrl, this.place(scorm), (scoId, tracks) =>
+      this.tracksSaved(scoId, tracks),
+    );
+    if (plan.isNew) {
+      await AddonModScormOffline.instance.startAttempt(this.place(scorm));
+      await this.saveTracks(sco.id, [{ element: 'x.start.time', value: CoreTimeUtils.instance.timestamp() }]);
+    }
+    return sco;
+  }
+
+  /** The SCO that is shown ends first: what it saves while it goes is its own. */
+  private loadSco(sco: AddonModScormTocEntry): Promise<void> {
+    const change = this.changing.then(async () => {
+      const [scorm, player] = [this.scorm(), this.player];
+      await player?.endSco();
+      if (!scorm || !player || this.destroyRef.destroyed) {
+        return;
+      }
+      this.currentId.set(sco.id);
+      const data = this.userData()[sco.id] ?? { userdata: {}, defaultdata: {} };
+      const { id, auto, autocommit } = scorm;
+      this.src.set(
+        await player.play({
+          scorm: { id, auto, autocommit },
+          scoId: sco.id,
+          attempt: this.attempt,
+          userData: { [sco.id]: data },
+          mode: this.playedMode,
+          offline: this.offline,
+          src: AddonModScorm.instance.getScoSrc(sco),
+        }),
+      );
+      if (sco.scormtype === 'asset' && sco.status !== 'completed' && this.playedMode === MODE_NORMAL) {
+        // It can't tell so itself.
+        await this.saveTracks(sco.id, [{ element: 'cmi.core.lesson_status', value: 'completed' }]);
+      }
+      if (!this.offline) {
+        void ignoreErrors(AddonModScorm.instance.logLaunchSco(id, sco.id, this.siteId));
+      }
+    });
+    this.changing = ignoreErrors(change);
+    return change;
+  }
+
+  private async saveTracks(scoId: number, tracks: AddonModScormTrack[]): Promise<void> {
+    const scorm = this.scorm();
+    if (scorm) {
+      await AddonModScormOffline.instance.saveTracks(this.place(scorm), scoId, tracks);
+      this.tracksSaved(scoId, tracks);
+    }
+  }
+
+  /** The device has them. The contents show them at once, and the site gets them now if it can. */
+  private tracksSaved(scoId: number, tracks: AddonModScormTrack[]): void {
+    this.userData.update((data) => ({ ...data, [scoId]: applyTracks(data[scoId], tracks) }));
+    this.sending = this.sending.then(() => this.send());
+  }
+
+  private async send(): Promise<void> {
+    const scorm = this.scorm();
+    if (!scorm || this.offline) {
+      return;
+    }
+    try {
+      await AddonModScormSync.instance.sendSaves(scorm.id, this.siteId);
+      this.hasSent = true;
+    } catch {
+      this.goOffline();
+    }
+  }
+
+  /** From now on until it is closed: what was done is sent then. */
+  private goOffline(): void {
+    this.offline = true;
+    this.player?.setOffline(true);
+  }
+
+  private async close(): Promise<void> {
+    const { player } = this;
+    this.player = undefined;
+    if (!player) {
+      return;
+    }
+    await this.changing;
+    await player.close();
+    await this.sending;
+    if (this.hasSent) {
+      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId));
+    }
+  }
+
+  private place(scorm: AddonModScormRecord): AddonModScormPlace {
+    return { scorm, attempt: this.attempt, siteId: this.siteId };
+  }
+
+  private on(name: string, react: () => void): void {
+    const observer = CoreEvents.on<ScormEvent>(
+      name,
+      ({ scormId }) => {
+        if (scormId === this.scorm()?.id) {
+          react();
+        }
+      },
+      this.siteId,
+    );
+    this.destroyRef.onDestroy(() => observer.off());
+  }
+}

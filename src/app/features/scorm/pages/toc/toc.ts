@@ -1,0 +1,64 @@
+import { Component, computed, input } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ViewerHeader } from '@/core/viewer/components/header';
+import { ModalController } from '@/singletons/platform';
+import { AddonModScormTocListComponent } from '../../components/toc-list/toc-list';
+import { AddonModScormMode, MODE_BROWSE, MODE_REVIEW } from '../../run-time/contract';
+import type { AddonModScormAccess } from '../../services/records';
+import type { AddonModScormTocEntry } from '../../services/toc';
+
+/** The table of contents beside a package that is played. Closes with the entry to open. */
+@Component({
+  selector: 'page-addon-mod-scorm-toc',
+  imports: [AddonModScormTocListComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe, ViewerHeader],
+  template: `
+    <app-viewer-header [title]="'addon.mod_scorm.toc' | translate" (close)="close()" />
+    <ion-content>
+      <ion-list>
+        @if (attemptToContinue(); as number) {
+          <ion-item>
+            <ion-label class="ion-text-wrap">
+              {{ 'addon.mod_scorm.dataattemptshown' | translate: { number } }}
+            </ion-label>
+          </ion-item>
+        }
+        @if (note(); as text) {
+          <ion-item>
+            <ion-label class="ion-text-center ion-text-wrap">{{ text | translate }}</ion-label>
+          </ion-item>
+        }
+        <addon-mod-scorm-toc-list
+          [toc]="toc()"
+          [selected]="selected()"
+          [showsScores]="!!accessInfo()?.canviewscores"
+          [moduleId]="moduleId()"
+          [courseId]="courseId()"
+          (choose)="close($event)"
+        />
+      </ion-list>
+    </ion-content>
+  `,
+})
+export class AddonModScormTocPage {
+  readonly toc = input<readonly AddonModScormTocEntry[]>([]);
+  readonly attemptToContinue = input<number>();
+  readonly mode = input<AddonModScormMode>();
+  readonly selected = input<number>();
+  readonly moduleId = input<number>();
+  readonly courseId = input<number>();
+  readonly accessInfo = input<AddonModScormAccess>();
+
+  protected readonly isBrowse = computed(() => this.mode() === MODE_BROWSE);
+  protected readonly isReview = computed(() => this.mode() === MODE_REVIEW);
+  protected readonly note = computed(() =>
+    this.isBrowse() ? 'addon.mod_scorm.browsemode' : this.isReview() ? 'addon.mod_scorm.reviewmode' : '',
+  );
+
+  protected close(entry?: AddonModScormTocEntry): void {
+    void ModalController.instance.dismiss(entry);
+  }
+}

@@ -1,0 +1,165 @@
+import { Injectable } from '@angular/core';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModScormMode, AddonModScormUserData, MODE_NORMAL, MODE_REVIEW } from '../run-time/contract';
+import type { AddonModScormAttempt, AddonModScormAttemptCount, AddonModScormRecord, AddonModScormSco } from './records';
+import { AddonModScorm } from './scorm';
+import { AddonModScormTocEntry, canLaunch, flattenToc, isFinished, isIncomplete, makeToc } from './toc';
+
+/** Which attempt is played, and how. */
+export interface AddonModScormPlan {
+  attempt: number;
+  mode: AddonModScormMode;
+  isNew: boolean;
+}
+
+const GRADE_METHODS = ['gradescoes', 'gradehighest', 'gradeaverage', 'gradesum'];
+const ATTEMPT_METHODS = ['highestattempt', 'averageattempt', 'firstattempt', 'lastattempt'];
+
+/** The rules of attempts, grades and of the ways through a package. */
+@Injectable({ providedIn: 'root' })
+export class AddonModScormHelperProvider {
+  // Ways through the contents
+
+  getScoFromToc(toc: readonly AddonModScormTocEntry[], scoId: number): AddonModScormTocEntry | undefined {
+    return toc.find(({ id }) => id === scoId);
+  }
+
+  /** The next one that can be opened now. */
+  getNextScoFromToc(toc: readonly AddonModScormTocEntry[], scoId: number): AddonModScormTocEntry | undefined {
+    const place = toc.findIndex(({ id }) => id === scoId);
+    return place < 0 ? undefined : toc.slice(place + 1).find(canLaunch);
+  }
+
+  getPreviousScoFromToc(toc: readonly AddonModScormTocEntry[], scoId: number): AddonModScormTocEntry | undefined {
+    return toc
+      .slice(
+        0,
+        Math.max(
+          0,
+          toc.findIndex(({ id }) => id === scoId),
+        ),
+      )
+      .findLast(canLaunch);
+  }
+
+  /** Where the learner goes on, or the beginning. */
+  getFirstSco(toc: readonly AddonModScormTocEntry[], mode: AddonModScormMode): AddonModScormTocEntry | undefined {
+    const scoes = toc.filter(canLaunch);
+    return (mode === MODE_NORMAL ? scoes.find((sco) => !isFinished(sco)) : undefined) ?? scoes[0];
+  }
+
+  // Attempts
+
+  /** How many attempts the learner has left; one that isn't finished counts. */
+  getAttemptsLeft(
+    { maxattempt }: AddonModScormRecord,
+    { last }: AddonModScormAttemptCount,
+    incomplete: boolean,
+  ): number {
+    return maxattempt ? Math.max(0, maxattempt - last) + Number(incomplete && last <= maxattempt) : Infinity;
+  }
+
+  /**
+   * @param incomplete Whether the last attempt isn't finished.
+   * @param newAttempt Whether the learner wants to begin anew.
+   */
+  determineAttemptAndMode(
+    scorm: AddonModScormRecord,
+    { last }: AddonModScormAttemptCount,
+    incomplete: boolean,
+    mode: AddonModScormMode,
+    newAttempt: boolean,
+  ): AddonModScormPlan {
+    if (!last) {
+      return { attempt: 1, mode, isNew: true };
+    }
+    const force = scorm.forcenewattempt ?? 0;
+    // One that isn't finished goes on, also when its page is loaded again.
+    const begins = force === 2 || (!incomplete && (newAttempt || force === 1));
+    if (mode === MODE_NORMAL && begins && (!scorm.maxattempt || last < scorm.maxattempt)) {
+      return { attempt: last + 1, mode, isNew: true };
+    }
+    // What is finished can only be looked at: playing it again would change its result.
+    return { attempt: last, mode: incomplete ? mode : MODE_REVIEW, isNew: false };
+  }
+
+  /** Whether something of an attempt isn't finished, in any organization of the package. */
+  isIncomplete(scoes: readonly AddonModScormSco[], userData: AddonModScormUserData): boolean {
+    return isIncomplete(this.listAll(scoes, userData));
+  }
+
+  private listAll(scoes: readonly AddonModScormSco[], userData: AddonModScormUserData): AddonModScormTocEntry[] {
+    const organizations = new Set(scoes.map(({ organization }) => organization).filter(Boolean));
+    return [...organizations].flatMap((one) => flattenToc(makeToc(scoes, userData, one)));
+  }
+
+  // Grades
+
+  /** The grade of one attempt, as the teacher wants it to be made from the scores. */
+  getAttemptGrade(
+    { grademethod = 1 }: AddonModScormRecord,
+    scoes: readonly AddonModScormSco[],
+    userData: AddonModScormUserData,
+  ): number {
+    const entries = this.listAll(scoes, userData);
+    if (grademethod === 0) {
+      return entries.filter(({ status }) => status === 'completed' || status === 'passed').length;
+    }
+    const scores = entries.flatMap(({ score_raw }) => (score_raw === '' ? [] : Number(score_raw)));
+    if (!scores.length) {
+      return 0;
+    }
+    const sum = scores.reduce((total, score) => total + score, 0);
+    return grademethod === 1 ? Math.max(...scores) : grademethod === 2 ? sum / scores.length : sum;
+  }
+
+  /** The grade that counts, of all attempts; -1 when it can't be calculated. */
+  getGrade({ whatgrade = 0 }: AddonModScormRecord, attempts: readonly AddonModScormAttempt[]): number {
+    const grades = attempts.map(({ grade }) => grade).filter((grade) => grade >= 0);
+    if (!grades.length) {
+      return -1;
+    }
+    switch (whatgrade) {
+      case 1:
+        return grades.reduce((total, grade) => total + grade, 0) / grades.length;
+      case 2:
+        return grades[0];
+      case 3:
+        return grades[grades.length - 1];
+      default:
+        return Math.max(...grades);
+    }
+  }
+
+  /** The key of the text that tells how the grade is made. */
+  getGradeMethod({ maxattempt, whatgrade = 0, grademethod = 1 }: AddonModScormRecord): string {
+    return `addon.mod_scorm.${maxattempt === 1 ? GRADE_METHODS[grademethod] : ATTEMPT_METHODS[whatgrade]}`;
+  }
+
+  /** The attempts of the user with their grades. */
+  async getAttempts(
+    scorm: AddonModScormRecord,
+    { online, offline, last }: AddonModScormAttemptCount,
+    scoes: readonly AddonModScormSco[],
+  ): Promise<{ online: AddonModScormAttempt[]; offline: AddonModScormAttempt[] }> {
+    const numbers = Array.from({ length: last }, (_, index) => index + 1);
+    const attempts = await Promise.all(
+      numbers
+        .filter((number) => number <= online || offline.includes(number))
+        .map(async (number) => {
+          const options = { cmId: scorm.coursemodule, offline: number > online };
+          const grade = await AddonModScorm.instance.getScormUserData(scorm.id, number, options).then(
+            (userData) => this.getAttemptGrade(scorm, scoes, userData),
+            () => -1,
+          );
+          return { number, grade };
+        }),
+    );
+    return {
+      online: attempts.filter(({ number }) => !offline.includes(number)),
+      offline: attempts.filter(({ number }) => offline.includes(number)),
+    };
+  }
+}
+
+export class AddonModScormHelper extends makeSingleton(AddonModScormHelperProvider) {}

@@ -1,0 +1,88 @@
+import { Injectable } from '@angular/core';
+import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
+import { OUTBOX_TABLE } from '@/services/sync/outbox-table';
+import { makeSingleton } from '@/singletons/singleton';
+import type { AddonModScormTrack } from '../run-time/contract';
+import type { AddonModScormRecord, AddonModScormUnsent } from './records';
+
+export type AddonModScormEntry<Kind = AddonModScormUnsent['kind']> = CoreOutboxEntry<
+  Extract<AddonModScormUnsent, { kind: Kind }>
+>;
+
+/** Where something happens: an attempt of a package, in an account. */
+export interface AddonModScormPlace {
+  scorm: Pick<AddonModScormRecord, 'id' | 'course' | 'coursemodule'>;
+  attempt: number;
+  siteId: string;
+}
+
+/**
+ * What learners did in packages and the site lacks. Saves add up in their order, so that nothing is overwritten before
+ * it was sent: the state of an attempt is what the site has said, with these on top.
+ */
+@Injectable({ providedIn: 'root' })
+export class AddonModScormOfflineProvider {
+  readonly outbox = new CoreOutbox<AddonModScormUnsent>('AddonModScorm');
+
+  /** @param key Of a save that may come twice. */
+  saveTracks(place: AddonModScormPlace, scoId: number, tracks: AddonModScormTrack[], key?: string): Promise<void> {
+    return this.put(place, { kind: 'save', scoId, tracks }, key);
+  }
+
+  /** The attempt begins here. */
+  startAttempt(place: AddonModScormPlace): Promise<void> {
+    return this.put(place, { kind: 'new' }, `new/${place.attempt}`);
+  }
+
+  /** A SCO begins to play. */
+  openSession(place: AddonModScormPlace, scoId: number, session: string): Promise<void> {
+    return this.put(place, { kind: 'session', scoId }, session);
+  }
+
+  /** All that the SCO has saved is stored. */
+  async closeSession({ scorm, siteId }: Pick<AddonModScormPlace, 'scorm' | 'siteId'>, session: string): Promise<void> {
+    const entry = await this.outbox.get(scorm.id, session, siteId);
+    if (entry) {
+      await this.outbox.remove(entry, siteId);
+    }
+  }
+
+  async list<Kind extends AddonModScormUnsent['kind']>(
+    kind: Kind,
+    scormId: number | string,
+    siteId?: string,
+  ): Promise<AddonModScormEntry<Kind>[]> {
+    const entries = await this.outbox.list(scormId, siteId);
+    return entries.filter(({ data }) => data.kind === kind) as unknown as AddonModScormEntry<Kind>[];
+  }
+
+  /** The numbers of the attempts with something that the site lacks. */
+  async getAttempts(scormId: number, siteId?: string): Promise<number[]> {
+    const saves = await this.list('save', scormId, siteId);
+    return [...new Set(saves.map(({ data }) => data.attempt))].sort((a, b) => a - b);
+  }
+
+  /** Gives an attempt another number, since the site has meanwhile got one with its own. All at once. */
+  async renumber({ scorm, attempt, siteId }: AddonModScormPlace, number: number): Promise<void> {
+    const own = "outbox = ? AND item = ? AND json_extract(data, '$.attempt') = ?";
+    const values = [this.outbox.name, String(scorm.id), attempt];
+    await this.outbox.put(this.changeOf({ scorm, attempt: number, siteId }, { kind: 'new' }, `new/${number}`), siteId, [
+      [`DELETE FROM ${OUTBOX_TABLE} WHERE ${own} AND key = ?`, [...values, `new/${attempt}`]],
+      [`UPDATE ${OUTBOX_TABLE} SET data = json_set(data, '$.attempt', ?) WHERE ${own}`, [number, ...values]],
+    ]);
+  }
+
+  private put(place: AddonModScormPlace, data: Payload, key?: string): Promise<void> {
+    return this.outbox.put(this.changeOf(place, data, key), place.siteId);
+  }
+
+  private changeOf({ scorm, attempt }: AddonModScormPlace, data: Payload, key?: string) {
+    const { id, course, coursemodule } = scorm;
+    return { item: id, key, data: { ...data, attempt, cmId: coursemodule, courseId: course } as AddonModScormUnsent };
+  }
+}
+
+type Payload =
+  { kind: 'save'; scoId: number; tracks: AddonModScormTrack[] } | { kind: 'new' } | { kind: 'session'; scoId: number };
+
+export class AddonModScormOffline extends makeSingleton(AddonModScormOfflineProvider) {}

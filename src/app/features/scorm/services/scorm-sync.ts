@@ -1,0 +1,190 @@
+import { Injectable } from '@angular/core';
+import { CoreCourse } from '@/core/courses/services/course';
+import { KeyedLock } from '@/services/filepool/lock';
+import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { translatedError } from '@/classes/translated-error';
+import { CoreApp, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { collectSaves } from './package-player';
+import { AddonModScorm, AddonModScormProvider } from './scorm';
+import { AddonModScormEntry, AddonModScormOffline, AddonModScormPlace } from './scorm-offline';
+
+/** Sends what learners did in packages. A package that is being played sends its saves itself, through `sendSaves`. */
+@Injectable({ providedIn: 'root' })
+export class AddonModScormSyncProvider extends CoreFeatureSync {
+  static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
+
+  /** What is being sent must not be sent twice at a time: the older values could come last. */
+  private readonly lock = new KeyedLock();
+
+  constructor() {
+    super(AddonModScormProvider.COMPONENT, AddonModScormSyncProvider.AUTO_SYNCED);
+  }
+
+  /** Sends the saves of a package now. Fails when the site can't be reached or refuses them; they wait then. */
+  async sendSaves(scormId: number, siteId: string): Promise<void> {
+    const { warnings } = await this.send(scormId, siteId);
+    if (warnings.length) {
+      throw new Error(warnings[0]);
+    }
+  }
+
+  protected override getWaitingItems(siteId: string): Promise<string[]> {
+    return AddonModScormOffline.instance.outbox.getWaitingItems(siteId);
+  }
+
+  protected override retryRefused(item?: string | number, siteId?: string): Promise<void> {
+    return AddonModScormOffline.instance.outbox.retryRefused(item, siteId);
+  }
+
+  protected override getEventData(item: string): object {
+    return { scormId: Number(item) };
+  }
+
+  protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
+    await this.collectLeftBehind(item, siteId);
+    const [entry] = await AddonModScormOffline.instance.outbox.list(item, siteId);
+    const result = await this.send(Number(item), siteId);
+    if (result.updated) {
+      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(entry.data.courseId, entry.data.cmId, siteId));
+    }
+    return result;
+  }
+
+  /** The last saves of players that were killed with the app's page. */
+  async collectLeftBehind(scormId: string | number, siteId: string): Promise<void> {
+    for (const { key = '', data } of await AddonModScormOffline.instance.list('session', scormId, siteId)) {
+      const { attempt, scoId, cmId, courseId } = data;
+      const scorm = { id: Number(scormId), course: courseId, coursemodule: cmId };
+      await ignoreErrors(collectSaves({ scorm, attempt, siteId }, scoId, key));
+    }
+  }
+
+  private send(scormId: number, siteId: string): Promise<CoreSyncResult> {
+    return this.lock.run(`${siteId} ${scormId}`, async () => {
+      const result: CoreSyncResult = { updated: false, warnings: [] };
+      for (const attempt of await AddonModScormOffline.instance.getAttempts(scormId, siteId)) {
+        if (!(await this.sendAttempt(scormId, attempt, siteId, result))) {
+          // Attempts follow one another: a later one can't come before this.
+          break;
+        }
+      }
+      return result;
+    });
+  }
+
+  /** Gives whether the site has all of it now. */
+  private async sendAttempt(
+    scormId: number,
+    attempt: number,
+    siteId: string,
+    result: CoreSyncResult,
+  ): Promise<boolean> {
+    const { outbox } = AddonModScormOffline.instance;
+    const saves = (await AddonModScormOffline.instance.list('save', scormId, siteId)).filter(
+      ({ data }) => data.attempt === attempt,
+    );
+    if (saves.some(({ refusal }) => refusal !== undefined)) {
+      return false;
+    }
+    if (!CoreApp.instance.isOnline()) {
+      throw translatedError('core.settings.cannotsyncoffline');
+    }
+    const { cmId, courseId } = saves[0].data;
+    const place = { scorm: { id: scormId, course: courseId, coursemodule: cmId }, attempt, siteId };
+
+    const beginning = await outbox.get(scormId, `new/${attempt}`, siteId);
+    if (beginning) {
+      const number = await this.findNumber(place, beginning.maybeSent, result);
+      if (number !== attempt) {
+        return !!number && this.sendAttempt(scormId, number, siteId, result);
+      }
+      await outbox.markSending(beginning, siteId);
+    }
+
+    if (!(await this.write(saves, siteId, result))) {
+      return false;
+    }
+    if (beginning) {
+      await outbox.remove(beginning, siteId);
+    }
+    result.updated = true;
+
+    // What the site has now must be known here before the saves go: without a network there would be a gap.
+    const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    await AddonModScorm.instance.getAttemptCount(scormId, options);
+    await AddonModScorm.instance.getScormUserData(scormId, attempt, options);
+    for (const save of saves) {
+      await outbox.remove(save, siteId);
+    }
+    return true;
+  }
+
+  /**
+   * The number that an attempt gets on the site; nothing when the site can't take it now. The learner may have begun
+   * another one elsewhere meanwhile.
+   */
+  private async findNumber(
+    place: AddonModScormPlace,
+    maybeSent: boolean,
+    result: CoreSyncResult,
+  ): Promise<number | undefined> {
+    const { scorm, attempt, siteId } = place;
+    const options = { cmId: scorm.coursemodule, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const { online } = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
+    const number = maybeSent && online === attempt ? attempt : online + 1;
+
+    if (number > 1 && number > online) {
+      const isOpen = await AddonModScorm.instance.isAttemptIncomplete(scorm.id, online, options);
+      if (isOpen) {
+        result.warnings.push(translate('addon.mod_scorm.warningsynconlineincomplete'));
+        return undefined;
+      }
+    }
+    if (number !== attempt) {
+      await AddonModScormOffline.instance.renumber(place, number);
+    }
+    const { maxattempt = 0 } = await AddonModScorm.instance.getScorm(scorm.course, scorm.coursemodule, { siteId });
+    return maxattempt && number > maxattempt ? undefined : number;
+  }
+
+  /** Sends the last value of each element. Gives whether the site took them all. */
+  private async write(saves: AddonModScormEntry<'save'>[], siteId: string, result: CoreSyncResult): Promise<boolean> {
+    const { outbox } = AddonModScormOffline.instance;
+    const site = await CoreSites.instance.getSite(siteId);
+    const { attempt } = saves[0].data;
+    const scoes = new Map<number, Map<string, string>>();
+    for (const { data } of saves) {
+      const values = scoes.get(data.scoId) ?? new Map<string, string>();
+      scoes.set(data.scoId, values);
+      data.tracks.forEach(({ element, value }) => values.set(element, String(value)));
+    }
+
+    let isTaken = true;
+    for (const [scoid, values] of scoes) {
+      const tracks = [...values].map(([element, value]) => ({ element, value }));
+      try {
+        await site.write('mod_scorm_insert_scorm_tracks', { scoid, attempt, tracks });
+      } catch (error) {
+        if (!CoreUtils.instance.isWebServiceError(error)) {
+          throw error;
+        }
+        isTaken = false;
+        const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
+        result.warnings.push(reason || translate('addon.mod_scorm.errorsyncscorm'));
+        const refused = saves.filter(({ data }) => data.scoId === scoid);
+        await Promise.all(refused.map((save) => outbox.markRefused(save, reason ?? '', siteId)));
+      }
+    }
+    return isTaken;
+  }
+}
+
+export class AddonModScormSync extends makeSingleton(AddonModScormSyncProvider) {}
+
+function translate(key: string): string {
+  return Translate.instance.instant(key);
+}
