@@ -1,4 +1,5 @@
 import { cleanTags } from '@/services/utils/text/html';
+import { keepLanguage } from '@/services/utils/text/multilang';
 import { Translate } from '@/singletons/platform';
 import type { CoreCourseModuleCompletionRecord, CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
 
@@ -17,14 +18,15 @@ interface SiteModule extends Omit<CoreCourseModuleRecord, 'completiondata'> {
   completiondata?: Partial<CoreCourseModuleCompletionRecord>;
 }
 
-/** The sections of a course as screens know them. */
-export function toSections(reply: readonly SiteSection[]): CoreCourseSectionRecord[] {
+/** The sections of a course as screens know them, with their names in the language of the reader. */
+export function toSections(reply: readonly SiteSection[], language: string): CoreCourseSectionRecord[] {
   return reply.map((section) => {
-    const modules = (section.modules ?? []).map((module) => toModule(module, section));
+    const modules = (section.modules ?? []).map((module) => toModule(module, section, language));
+    const name = keepLanguage(section.name ?? '', language);
     return {
       ...section,
-      name: section.name ?? '',
-      formattedName: cleanTags(section.name ?? '', true),
+      name,
+      formattedName: cleanTags(name, true),
       hiddenbynumsections: !!section.hiddenbynumsections,
       hasContent:
         !!section.summary || !!section.availabilityinfo || modules.some((module) => module.visibleoncoursepage !== 0),
@@ -33,10 +35,11 @@ export function toSections(reply: readonly SiteSection[]): CoreCourseSectionReco
   });
 }
 
-function toModule(module: SiteModule, section: SiteSection): CoreCourseModuleRecord {
+function toModule(module: SiteModule, section: SiteSection, language: string): CoreCourseModuleRecord {
   const { modplural, completion = 0, completiondata, ...record } = module;
   return {
     ...record,
+    name: keepLanguage(module.name, language),
     modnametranslated: nameOfType(module.modname, modplural),
     isStealth: module.visibleoncoursepage === 0 || (module.visible !== 0 && section.visible === 0),
     completiondata: completiondata && {

@@ -3,7 +3,7 @@ import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreLang, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
@@ -262,7 +262,7 @@ export class CoreCourseProvider {
       { courseid: courseId, options: [{ name: 'includestealthmodules', value: 1 }, ...options] },
       preSets,
     );
-    return toSections(reply);
+    return toSections(reply, await CoreLang.instance.getCurrentLanguage());
   }
 
   private async readPlace(

@@ -9,6 +9,9 @@ const anyCode = '[a-zA-Z0-9_-]+';
  * language that comes first is kept.
  */
 export function keepLanguage(text: string, language: string): string {
+  if (!text.includes('lang="')) {
+    return text;
+  }
   const chosen = languageElement(language).test(text) ? language : languageElement(anyCode).exec(text)?.[1];
   if (!chosen) {
     return text;

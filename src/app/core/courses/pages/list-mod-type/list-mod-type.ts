@@ -11,6 +11,7 @@ import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { CoreCourseModuleComponent } from '../../components/module/module';
+import { nameOfType } from '../../services/contents';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import type { CoreCourseSectionRecord } from '../../services/records';
@@ -36,6 +37,8 @@ export class CoreCourseListModTypePage implements OnInit {
   readonly courseId = input.required({ transform: idParam });
   readonly modName = input.required<string>();
 
+  /** An address alone names only the type. */
+  protected readonly shownTitle = computed(() => this.title() || nameOfType(this.modName()));
   protected readonly loaded = signal(false);
   protected readonly failed = signal(false);
   protected readonly sections = signal<readonly CoreCourseSectionRecord[]>([]);
