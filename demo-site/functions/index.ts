@@ -17,6 +17,7 @@ import './folder.ts';
 import './forum.ts';
 import './grades.ts';
 import './group.ts';
+import './h5pactivity.ts';
 import './imscp.ts';
 import './lti.ts';
 import './messages.ts';

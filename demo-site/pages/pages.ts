@@ -3,11 +3,12 @@ import { fullName } from '../school/people.ts';
 import type { World } from '../world.ts';
 import { ACCOUNT_PAGES } from './account.ts';
 import { answerFree } from './assets.ts';
+import { H5P_PAGES } from './h5p.ts';
 import { LAUNCH_PAGES } from './launch.ts';
 import { escapeHtml, page } from './page.ts';
 import { askToSignIn, visitPage } from './visit.ts';
 
-const PAGES = { ...ACCOUNT_PAGES, ...LAUNCH_PAGES };
+const PAGES = { ...ACCOUNT_PAGES, ...H5P_PAGES, ...LAUNCH_PAGES };
 
 /** Pages that only people of the school see; the client opens them in a browser. */
 const INSIDE =

@@ -19,6 +19,9 @@ export const pages = (): ActivityPlan[] => [
     name: 'What to do when the boat is late',
     intro: '<p>Not on the course page, but open to everybody who has the address.</p>',
     onCoursePage: false,
-    settings: { content: '<p>Wait at the pier. Call the school office: +44 117 496 0100.</p>' },
+    settings: {
+      content:
+        '<p>Wait at the pier. Call the school office: +44 117 496 0100.</p><p>Meanwhile:</p><iframe src="{site}/h5p/embed.php?url={site}/pluginfile.php/22081/mod_h5pactivity/package/0/what-grows-where.h5p&amp;frame=0&amp;export=0&amp;embed=0&amp;copyright=0" width="600" height="400" allowfullscreen></iframe>',
+    },
   },
 ];

@@ -1,0 +1,214 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreActivitySync, CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { nameOfType } from '@/core/courses/services/contents';
+import { CoreContentHost } from '@/services/content-host';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
+import { Translate } from '@/singletons/platform';
+import { getActivityPackage } from '../../services/activity-package';
+import {
+  ATTEMPTS_OUTBOX,
+  AddonModH5PActivityReports,
+  AddonModH5PActivityReportsProvider,
+} from '../../services/attempt-reports';
+import { CoreH5P } from '../../services/h5p';
+import { AddonModH5PActivity } from '../../services/h5pactivity';
+import type { AddonModH5PActivityAccess, AddonModH5PActivityRecord } from '../../services/records';
+import { CoreH5PIframeComponent } from '../h5p-iframe/h5p-iframe';
+
+/** Why a package can't play yet, by the state of its file. */
+const STATE_MESSAGES: Readonly<Record<string, string | undefined>> = {
+  [CoreConstants.NOT_DOWNLOADED]: 'addon.mod_h5pactivity.filestatenotdownloaded',
+  [CoreConstants.OUTDATED]: 'addon.mod_h5pactivity.filestateoutdated',
+  [CoreConstants.DOWNLOADING]: 'core.downloading',
+};
+
+/** The screen of an H5P activity: its package plays in it. */
+@Component({
+  selector: 'addon-mod-h5pactivity-index',
+  imports: [
+    CoreContextMenuItemComponent,
+    CoreCourseModuleFrameComponent,
+    CoreH5PIframeComponent,
+    CoreProgressBarComponent,
+    IonButton,
+    IonCard,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonSpinner,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styles: '.download { flex: 1 }',
+})
+export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameComponent<AddonModH5PActivityRecord> {
+  override readonly component = AddonModH5PActivity.instance.COMPONENT;
+  protected override readonly viewed = ['mod_h5pactivity_view_h5pactivity', 'h5pactivityid'] as const;
+  protected override readonly sync = this.makeSync();
+
+  // Its name begins with an abbreviation.
+  override readonly moduleName = computed(() => nameOfType(this.module().modname));
+
+  protected readonly h5pActivity = signal<AddonModH5PActivityRecord | undefined>(undefined);
+  protected readonly accessInfo = signal<AddonModH5PActivityAccess | undefined>(undefined);
+  protected readonly deployedFile = signal<CoreWSFileRecord | undefined>(undefined);
+  protected readonly siteCanDownload = signal(CoreH5P.instance.canDownload());
+
+  protected readonly fileUrl = computed(() => this.deployedFile()?.fileurl ?? '');
+  protected readonly displayOptions = computed(() =>
+    CoreH5P.instance.readDisplayOptions(this.h5pActivity()?.displayoptions),
+  );
+  protected readonly trackComponent = computed(() =>
+    this.h5pActivity()?.enabletracking && this.accessInfo()?.cansubmit ? this.component : undefined,
+  );
+  protected readonly onlinePlayerUrl = computed(() => {
+    const siteUrl = CoreSites.instance.getCurrentSite()?.getURL() ?? '';
+    const url = this.h5pActivity()?.package?.[0]?.fileurl ?? this.fileUrl();
+    return CoreH5P.instance.getOnlinePlayerUrl(siteUrl, url, this.displayOptions(), this.trackComponent());
+  });
+  protected readonly canViewOwnAttempts = computed(
+    () => !!this.h5pActivity()?.enabletracking && this.accessInfo()?.canreviewattempts === false,
+  );
+
+  protected readonly playing = signal(false);
+  protected readonly stateMessage = signal<string | undefined>(undefined);
+  protected readonly needsDownload = signal(false);
+  protected readonly downloading = signal(false);
+  protected readonly progressMessage = signal<string | undefined>(undefined);
+  protected readonly percentage = signal<number | undefined>(undefined);
+
+  private canDownload = false;
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  constructor() {
+    super();
+    // Nobody but the package knows what the user has done in it.
+    askBeforeLeaving({
+      hasChanges: () => this.playing(),
+      canLeave: () => {
+        const question: string = Translate.instance.instant('core.confirmleaveunknownchanges');
+        return CoreDomUtils.instance.showConfirm(question);
+      },
+    });
+  }
+
+  protected viewMyAttempts(): void {
+    const h5pActivityId = this.h5pActivity()!.id;
+    void CoreNavigator.instance.push('AddonModH5PActivityUserAttemptsPage', {
+      courseId: this.courseId(),
+      h5pActivityId,
+    });
+  }
+
+  protected async downloadAndPlay(event?: Event): Promise<void> {
+    event?.preventDefault();
+    const { fileurl = '', filesize = 0, timemodified } = this.deployedFile()!;
+    try {
+      await CoreDomUtils.instance.confirmDownloadSize({ size: filesize, total: filesize > 0 });
+      this.downloading.set(true);
+      this.progressMessage.set('core.downloading');
+      await CoreFilepool.instance.downloadUrl(
+        this.siteId,
+        fileurl,
+        false,
+        this.component,
+        this.module().id,
+        timemodified,
+        ({ loaded, total }) => this.percentage.set(total ? (100 * loaded) / total : undefined),
+      );
+      await CoreContentHost.instance.install();
+      this.playing.set(true);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordownloading', true);
+    } finally {
+      this.downloading.set(false);
+      this.progressMessage.set(undefined);
+      this.percentage.set(undefined);
+    }
+  }
+
+  override async prefetch(done?: () => void): Promise<void> {
+    await super.prefetch(done);
+    await this.playWhenReady();
+  }
+
+  override async removeFiles(done?: () => void): Promise<void> {
+    await super.removeFiles(done);
+    if (!this.size()) {
+      this.playing.set(false);
+      await this.playWhenReady();
+    }
+  }
+
+  protected async attemptTracked(): Promise<void> {
+    this.hasOffline.set(await ATTEMPTS_OUTBOX.has(this.h5pActivity()!.context, this.siteId));
+  }
+
+  protected override async fetchContent(): Promise<AddonModH5PActivityRecord> {
+    const cmId = this.module().id;
+    const activity = await AddonModH5PActivity.instance.getH5PActivity(this.courseId(), cmId);
+    const [accessInfo, { file, canDownload }, hasOffline] = await Promise.all([
+      AddonModH5PActivity.instance.getAccessInformation(activity.id, { cmId }),
+      getActivityPackage(activity),
+      ATTEMPTS_OUTBOX.has(activity.context),
+    ]);
+    this.h5pActivity.set(activity);
+    this.accessInfo.set(accessInfo);
+    this.deployedFile.set(file);
+    this.canDownload = canDownload && CoreContentHost.instance.isAvailable();
+    this.hasOffline.set(hasOffline);
+    await this.playWhenReady();
+    return activity;
+  }
+
+  protected override async invalidateContent(): Promise<void> {
+    await Promise.all([
+      AddonModH5PActivity.instance.invalidateActivityRecords(this.courseId()),
+      AddonModH5PActivity.instance.invalidateAttempts(this.module().id),
+    ]);
+  }
+
+  /** What plays already isn't disturbed, not even by a newer package. */
+  private async playWhenReady(): Promise<void> {
+    const file = this.deployedFile();
+    if (!file || this.playing() || this.downloading()) {
+      return;
+    }
+    const state = this.canDownload
+      ? await CoreFilepool.instance.getFileStateByUrl(this.siteId, file.fileurl ?? '', file.timemodified ?? undefined)
+      : CoreConstants.DOWNLOADED;
+    const message = this.isOnline() || state !== CoreConstants.OUTDATED ? STATE_MESSAGES[state] : undefined;
+    this.stateMessage.set(message);
+    this.needsDownload.set(!!message);
+    this.playing.set(!message);
+  }
+
+  /** Attempts wait under the context of the activity. */
+  private makeSync(): CoreActivitySync {
+    const reports = AddonModH5PActivityReports.instance;
+    const context = (): number => this.h5pActivity()?.context ?? 0;
+    return {
+      autoSynced: AddonModH5PActivityReportsProvider.AUTO_SYNCED,
+      sync: () => reports.sync(context()),
+      syncNow: () => reports.syncNow(context()),
+      syncIfNeeded: () => reports.syncIfNeeded(context()),
+    };
+  }
+}

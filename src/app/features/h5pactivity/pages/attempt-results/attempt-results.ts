@@ -1,0 +1,90 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, input, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreUserLinkDirective } from '@/directives/user-link';
+import { CoreUser } from '@/features/user';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { idParam } from '@/singletons/params';
+import { AddonModH5PActivity } from '../../services/h5pactivity';
+import type {
+  AddonModH5PActivityAnswer,
+  AddonModH5PActivityAttempt,
+  AddonModH5PActivityRecord,
+} from '../../services/records';
+import { AddonModH5PActivityAttemptsPageBase } from '../attempts-page';
+
+/** What each mark of an answer looks like. Several can hold at once. */
+const MARKS = [
+  { flag: 'correct', icon: 'fa-check', color: 'success', hasText: true },
+  { flag: 'incorrect', icon: 'fa-remove', color: 'danger', hasText: true },
+  { flag: 'text', icon: '', color: undefined, hasText: true },
+  { flag: 'checked', icon: 'fa-check-circle', color: undefined, hasText: false },
+  { flag: 'pass', icon: 'fa-check', color: 'success', hasText: false },
+  { flag: 'fail', icon: 'fa-remove', color: 'danger', hasText: false },
+] as const;
+
+/** One attempt: how it went, then what was answered to each question. */
+@Component({
+  selector: 'page-addon-mod-h5pactivity-attempt-results',
+  imports: [
+    CoreFaIconDirective,
+    CoreFormatDatePipe,
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    IonAvatar,
+    IonCard,
+    IonCardHeader,
+    IonCardTitle,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './attempt-results.html',
+  styleUrl: './attempt-results.css',
+})
+export class AddonModH5PActivityAttemptResultsPage extends AddonModH5PActivityAttemptsPageBase {
+  readonly attemptId = input.required({ transform: idParam });
+
+  protected override readonly errorText = 'addon.mod_h5pactivity.errorgetattempt';
+  protected readonly component = AddonModH5PActivity.instance.COMPONENT;
+  protected readonly attempt = signal<AddonModH5PActivityAttempt | undefined>(undefined);
+
+  protected marksOf(answer: AddonModH5PActivityAnswer | undefined) {
+    return MARKS.filter(({ flag }) => answer?.[flag]);
+  }
+
+  protected override async fetchAttempts({ id, coursemodule }: AddonModH5PActivityRecord): Promise<void> {
+    const attempt = await AddonModH5PActivity.instance.getAttemptResults(id, this.attemptId(), { cmId: coursemodule });
+    this.attempt.set(attempt);
+    this.user.set(await CoreUser.instance.findUser(attempt.userid, this.courseId()));
+  }
+
+  protected override hasAttempts(): boolean {
+    return !!this.attempt();
+  }
+}

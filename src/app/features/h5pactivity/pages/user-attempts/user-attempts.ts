@@ -1,0 +1,80 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, computed, input, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { CoreUserLinkDirective } from '@/directives/user-link';
+import { CoreUser } from '@/features/user';
+import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { numberParam } from '@/singletons/params';
+import { AddonModH5PActivity } from '../../services/h5pactivity';
+import type { AddonModH5PActivityRecord, AddonModH5PActivityUserAttempts } from '../../services/records';
+import { AddonModH5PActivityAttemptsPageBase } from '../attempts-page';
+
+/** The attempts of one user: those that count, then all. */
+@Component({
+  selector: 'page-addon-mod-h5pactivity-user-attempts',
+  imports: [
+    CoreEmptyBoxComponent,
+    CoreFaIconDirective,
+    CoreFormatDatePipe,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    IonAvatar,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  templateUrl: './user-attempts.html',
+  styleUrl: './user-attempts.css',
+})
+export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAttemptsPageBase {
+  /** The current user when absent. */
+  readonly userId = input(undefined, { transform: numberParam });
+
+  protected override readonly errorText = 'addon.mod_h5pactivity.errorgetattempts';
+  protected readonly attemptsData = signal<AddonModH5PActivityUserAttempts | undefined>(undefined);
+  protected readonly isCurrentUser = computed(() => this.ownerId() === this.currentUserId);
+
+  private readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
+  private readonly ownerId = computed(() => this.userId() || this.currentUserId);
+
+  protected openAttempt(attemptId: number): void {
+    const [courseId, h5pActivityId] = [this.courseId(), this.h5pActivityId()];
+    void CoreNavigator.instance.push('AddonModH5PActivityAttemptResultsPage', { courseId, h5pActivityId, attemptId });
+  }
+
+  protected override async fetchAttempts({ id, coursemodule }: AddonModH5PActivityRecord): Promise<void> {
+    const [userId, cmId] = [this.ownerId(), coursemodule];
+    await Promise.all([
+      AddonModH5PActivity.instance.getUserAttempts(id, { cmId, userId }).then((data) => this.attemptsData.set(data)),
+      CoreUser.instance.findUser(userId, this.courseId()).then((user) => this.user.set(user)),
+    ]);
+  }
+
+  protected override hasAttempts(): boolean {
+    return !!this.attemptsData();
+  }
+}

@@ -1,0 +1,94 @@
+import { Injectable } from '@angular/core';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModH5PActivity } from './h5pactivity';
+import type { AddonModH5PActivityRecord } from './records';
+import { XapiStatement, readStatements } from './statements';
+
+/** An attempt at some content, as the site wants to hear of it. */
+interface AttemptReport {
+  component: string;
+  /** The whole, then its questions. */
+  statements: XapiStatement[];
+}
+
+/** Attempts that the site doesn't know yet, by the context of the content. */
+export const ATTEMPTS_OUTBOX = new CoreOutbox<AttemptReport>('AddonModH5PActivity');
+
+/** The clocks of a site and a device differ. */
+const CLOCKS_DIFFER_MS = 120_000;
+
+/** Tells the site of attempts that were made in the app. */
+@Injectable({ providedIn: 'root' })
+export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptReport> {
+  static readonly AUTO_SYNCED = 'addon_mod_h5pactivity_auto_synced';
+
+  constructor() {
+    super(ATTEMPTS_OUTBOX, 'mod_h5pactivity', AddonModH5PActivityReportsProvider.AUTO_SYNCED);
+  }
+
+  /**
+   * Keeps an attempt, and sends it when that is possible.
+   *
+   * @param reported What the package says. It is a program of a stranger, so fails when it can't be an attempt.
+   */
+  async report(contextId: number, component: string, reported: unknown, siteId: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const statements = readStatements(reported, site.getURL(), site.getUserId(), contextId);
+    const change = { item: contextId, data: { component, statements } };
+    await this.outbox.put(change, siteId);
+    await this.sendNow(change, siteId);
+  }
+
+  protected override async send({ data }: CoreOutboxEntry<AttemptReport>, siteId: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.write('core_xapi_statement_post', {
+      component: data.component,
+      requestjson: JSON.stringify(data.statements),
+    });
+  }
+
+  /** The site may have it: then one of the newest attempts has the same result. */
+  protected override async hasArrived(
+    { item, data, time }: CoreOutboxEntry<AttemptReport>,
+    siteId: string,
+  ): Promise<boolean> {
+    const activity = await this.find(item, siteId);
+    if (!activity) {
+      return false;
+    }
+    await AddonModH5PActivity.instance.invalidateAttempts(activity.coursemodule, siteId);
+    const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+    const { attempts = [] } = await AddonModH5PActivity.instance.getUserAttempts(activity.id, {
+      cmId: activity.coursemodule,
+      userId,
+      siteId,
+    });
+    const score = data.statements[0].result?.score;
+    return attempts.some(
+      ({ timecreated, rawscore, maxscore }) =>
+        timecreated > time - CLOCKS_DIFFER_MS && rawscore === score?.raw && maxscore === score?.max,
+    );
+  }
+
+  protected override async invalidate(item: string, siteId: string): Promise<void> {
+    const activity = await this.find(item, siteId);
+    if (activity) {
+      await AddonModH5PActivity.instance.invalidateAttempts(activity.coursemodule, siteId);
+      await CoreCourse.instance.moduleMayBeDone(activity.course, activity.coursemodule, siteId);
+    }
+  }
+
+  protected override getEventData(item: string): object {
+    return { contextId: Number(item) };
+  }
+
+  private find(item: string, siteId: string): Promise<AddonModH5PActivityRecord | undefined> {
+    return AddonModH5PActivity.instance.findByContext(Number(item), siteId);
+  }
+}
+
+export class AddonModH5PActivityReports extends makeSingleton(AddonModH5PActivityReportsProvider) {}
