@@ -103,6 +103,7 @@ test('questions of every type are answered, graded and reviewed', async ({ page,
   const choose = async (number: number, list: number, text: string) => {
     await question(page, number).locator('ion-select').nth(list).click();
     await page.getByRole('radio', { name: text, exact: true }).click();
+    await expect(page.locator('ion-action-sheet')).toHaveCount(0);
   };
 
   await answer(page, 1).fill('moon');
@@ -243,11 +244,13 @@ test('when the time is over, the last answers are handed in, also without a netw
   client,
   site,
 }) => {
-  await page.clock.install();
+  // This device is ten minutes ahead. The site's clock counts.
+  await page.clock.install({ time: Date.now() + 600_000 });
   await startSignedIn(page, client, site);
   await open(page, client, CLOCK);
   await press(page, 'Start attempt');
   await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
+  await expect(screen(page).locator('core-timer')).toContainText(/00:5\d/);
   await answer(page, 1).fill('moon');
   await untilKept(page);
   await context.setOffline(true);

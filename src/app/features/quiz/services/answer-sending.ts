@@ -46,24 +46,21 @@ export class AddonModQuizAnswerSending {
   }
 
   /**
-   * Sends what the device has kept of the attempt, and tells the user when the site couldn't take something.
+   * Sends what the device has kept of the attempt.
    *
-   * @returns The attempt as it is after that.
+   * @returns The attempt as it is after that, and what the user should know: the site couldn't take something.
    */
   async sendKept(
     quiz: AddonModQuizQuiz,
     attempt: AddonModQuizAttempt,
     preflightData: AddonModQuizPreflightData,
-  ): Promise<AddonModQuizAttempt> {
+  ): Promise<{ attempt: AddonModQuizAttempt; warning?: string }> {
     const waiting = await AddonModQuizOffline.instance.getAttempt(attempt.id);
     if (!waiting) {
-      return attempt;
+      return { attempt };
     }
     const { state, warnings } = await AddonModQuizSync.instance.sendAttempt(quiz, waiting, preflightData);
-    if (warnings.length) {
-      void CoreDomUtils.instance.showErrorModal(warnings[0]);
-    }
-    return { ...attempt, state };
+    return { attempt: { ...attempt, state }, warning: warnings[0] };
   }
 
   private async goOnlineIfPossible(
@@ -75,8 +72,11 @@ export class AddonModQuizAnswerSending {
       return;
     }
     try {
-      await this.sendKept(quiz, attempt, preflightData);
+      const { warning } = await this.sendKept(quiz, attempt, preflightData);
       this.offline.set(false);
+      if (warning) {
+        void CoreDomUtils.instance.showErrorModal(warning);
+      }
     } catch {
       // It goes on without the site. What is kept is sent later.
     }

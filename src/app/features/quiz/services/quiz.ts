@@ -41,8 +41,6 @@ const PREFIX = 'AddonModQuiz:';
 export class AddonModQuizProvider {
   /** Of files, answers and blocked synchronisations. */
   static readonly COMPONENT = 'mod_quiz';
-  /** An attempt was handed in, to the site or on the device. */
-  static readonly ATTEMPT_FINISHED_EVENT = 'addon_mod_quiz_attempt_finished';
 
   static readonly ATTEMPT_IN_PROGRESS = 'inprogress';
   static readonly ATTEMPT_OVERDUE = 'overdue';

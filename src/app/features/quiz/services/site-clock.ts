@@ -27,6 +27,15 @@ export async function recallSiteClock(): Promise<void> {
   }
 }
 
+/**
+ * A moment has come on this device, and the site says that it hasn't there. How far away it is, nobody knows.
+ *
+ * @param seconds As far as it is taken to be.
+ */
+export function postponeSiteTime(siteTime: number, seconds: number): void {
+  ahead.set(CoreSites.instance.getCurrentSiteId(), siteTime - seconds - CoreTimeUtils.instance.timestamp());
+}
+
 /** The time on the site, in seconds. */
 export function siteNow(): number {
   return CoreTimeUtils.instance.timestamp() + aheadNow();

@@ -14,8 +14,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreGradesHelper } from '@/features/grades';
 import { CoreQuestionBehaviourDelegate, CoreQuestionDelegate } from '@/features/question';
-import { CoreNavigator, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreNavigator, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModQuizAccessRules } from '../../services/access-rule-delegate';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
@@ -89,25 +88,11 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
   private wasLeft = false;
 
-  constructor() {
-    super();
-    const observer = CoreEvents.on<{ quizId: number }>(
-      AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
-      ({ quizId }) => {
-        if (quizId === this.quiz()?.id) {
-          void this.readAgain();
-        }
-      },
-      CoreSites.instance.getCurrentSiteId(),
-    );
-    this.destroyRef.onDestroy(() => observer.off());
-  }
-
   override pageLeft(): void {
     this.wasLeft = true;
   }
 
-  /** Back from the player, where an attempt may have begun. */
+  /** Back from the player, where an attempt may have begun or ended. */
   override pageEntered(): void {
     if (this.wasLeft) {
       this.wasLeft = false;

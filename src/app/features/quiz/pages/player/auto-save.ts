@@ -156,17 +156,23 @@ export class AddonModQuizAutoSave {
       return;
     }
     this.popoverShown = true;
-    const popover = await PopoverController.instance.create({
-      component: AddonModQuizConnectionErrorComponent,
-      // When it comes by itself, there is only the place of the button.
-      event: event ?? ({ target: this.anchor() } as unknown as Event),
-    });
-    this.popover = popover;
-    void popover.onDidDismiss().then(() => {
-      this.popoverShown = false;
-      this.popover = undefined;
-    });
-    await popover.present();
+    try {
+      this.popover = await PopoverController.instance.create({
+        component: AddonModQuizConnectionErrorComponent,
+        // When it comes by itself, there is only the place of the button.
+        event: event ?? ({ target: this.anchor() } as unknown as Event),
+      });
+      // It may have gone well meanwhile.
+      if (this.error()) {
+        await this.popover.present();
+        await this.popover.onDidDismiss();
+      }
+    } catch (error) {
+      // Without a network the overlay itself may not have arrived yet. The button stays.
+      this.logger.warn('The message about the connection can’t be shown.', error);
+    }
+    this.popover = undefined;
+    this.popoverShown = false;
   }
 
   hideAutoSaveError(): void {

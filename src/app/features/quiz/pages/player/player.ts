@@ -37,14 +37,14 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
 import { AddonModQuizQuestionHeaderComponent } from '../../components/question-header/question-header';
 import { AddonModQuizAnswerSending } from '../../services/answer-sending';
+import { readSituation } from '../../services/attempt-situation';
 import { answeredOnDevice, getPreventSubmitMessages } from '../../services/attempt-questions';
 import { AddonModQuiz, AddonModQuizProvider, AddonModQuizReadOptions } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
@@ -56,8 +56,7 @@ import type {
   AddonModQuizPreflightData,
   AddonModQuizQuiz,
 } from '../../services/quiz-records';
-import { AddonModQuizSync } from '../../services/quiz-sync';
-import { recallSiteClock, toDeviceTime } from '../../services/site-clock';
+import { postponeSiteTime, recallSiteClock, toDeviceTime } from '../../services/site-clock';
 import { AddonModQuizAutoSave, AddonModQuizPlayed } from './auto-save';
 
 /** In place of a page number: the summary. */
@@ -152,11 +151,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   private quizAccessInfo!: AddonModQuizAccessInformation;
   private attemptAccessInfo?: AddonModQuizAttemptAccessInformation;
-  private lastAttempt?: AddonModQuizAttempt;
-  private newAttempt = true;
+  /** The one to go on with. Without it a new one begins. */
+  private openAttempt?: AddonModQuizAttempt;
   private quizDataLoaded = false;
   private reloadNavigaton = false;
   private timeUpCalled = false;
+  /** How often the site said that there is time left. */
+  private earlyEnds = 0;
   private timeUpTimer?: ReturnType<typeof setTimeout>;
   /** Filled by the access rules; the site wants it with every call. */
   private readonly preflightData: AddonModQuizPreflightData = {};
@@ -218,55 +219,40 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.loaded.set(true);
   }
 
-  /** Reads what decides how to go on: is there an open attempt, and can the site be asked? */
   private async fetchData(): Promise<void> {
     await this.syncBlock.take(AddonModQuizProvider.COMPONENT, this.quizId());
     await recallSiteClock();
-    const isOnline = CoreApp.instance.isOnline();
-    const readingStrategy = isOnline ? ReadingStrategy.PreferNetwork : ReadingStrategy.PreferCache;
-    const quiz = await AddonModQuiz.instance.getQuizById(this.courseId(), this.quizId(), { readingStrategy });
-    const options = { cmId: quiz.coursemodule, readingStrategy };
-    const [accessInfo, attempts, kept, syncTime] = await Promise.all([
-      AddonModQuiz.instance.getQuizAccessInformation(quiz.id, options),
-      AddonModQuiz.instance.getUserAttempts(quiz.id, options),
-      AddonModQuizOffline.instance.getAttempts(quiz.id),
-      AddonModQuizSync.instance.getSyncTime(quiz.id),
-    ]);
+    const { quiz, accessInfo, openAttempt, offline } = await readSituation(this.courseId(), this.quizId());
+    this.quiz.set(quiz);
     this.quizAccessInfo = accessInfo;
-    this.sending.offline.set(!!quiz.allowofflineattempts && !isOnline);
-    this.quiz.set({
-      ...AddonModQuizHelper.instance.getPlayedQuiz(quiz),
-      syncTimeReadable: syncTime ? CoreTimeUtils.instance.userDate(syncTime) : undefined,
-    });
-
-    const last = attempts.at(-1);
-    this.newAttempt = !last || AddonModQuizHelper.instance.isClosed(last);
-    if (last && !this.newAttempt) {
-      const own = kept.find(({ id }) => id === last.id);
-      // Online, it is sent before anything is shown.
-      const finishedOffline = !!own?.finished && !isOnline;
-      this.lastAttempt = { ...last, ...(own && { currentpage: own.currentpage }), finishedOffline };
-    }
+    this.openAttempt = openAttempt;
+    this.sending.offline.set(offline);
   }
 
   /** Fails never: the user hears why it didn't work. */
   private async startOrContinueAttempt(): Promise<void> {
     const quiz = this.quiz()!;
     try {
-      let attempt = await AddonModQuizHelper.instance.getAndCheckPreflightData(
-        quiz,
-        this.quizAccessInfo,
-        this.preflightData,
-        this.newAttempt ? undefined : this.lastAttempt,
-        this.offline(),
-        false,
-        'addon.mod_quiz.startattempt',
+      let attempt = await this.sending.orOffline(quiz, (offline) =>
+        AddonModQuizHelper.instance.getAndCheckPreflightData(
+          quiz,
+          this.quizAccessInfo,
+          this.preflightData,
+          this.openAttempt,
+          offline,
+          false,
+          'addon.mod_quiz.startattempt',
+        ),
       );
       // Its time runs: whatever fails from here on, the next try goes on with it.
-      this.lastAttempt = attempt;
-      this.newAttempt = false;
+      this.openAttempt = attempt;
       if (!this.offline()) {
-        attempt = await this.sending.sendKept(quiz, attempt, this.preflightData);
+        const kept = await this.sending.sendKept(quiz, attempt, this.preflightData);
+        attempt = kept.attempt;
+        if (kept.warning) {
+          const alert = await CoreDomUtils.instance.showErrorModal(kept.warning);
+          await alert?.onDidDismiss();
+        }
         if (AddonModQuizHelper.instance.isClosed(attempt)) {
           // It was handed in without a network, and now the site knows.
           this.attempt.set(attempt);
@@ -609,9 +595,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   private async afterTheEnd(state: string, timeUp: boolean): Promise<void> {
     this.timeIsUp.set(false);
     if (timeUp && state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.offline()) {
-      // The site's clock counts, and it isn't there yet.
+      // The site's clock counts, and it isn't there yet. With a device that is far ahead, it takes longer and longer.
+      postponeSiteTime(this.attemptAccessInfo!.endtime!, Math.min(60, TIME_UP_RETRY * 2 ** this.earlyEnds++));
       this.timeUpCalled = false;
-      this.endTime.set(CoreTimeUtils.instance.timestamp() + TIME_UP_RETRY);
+      this.initTimer();
       return;
     }
     if (state === AddonModQuizProvider.ATTEMPT_OVERDUE && timeUp) {
@@ -643,9 +630,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   private async close(): Promise<void> {
     this.forceLeave = true;
-    const { id: attemptId } = this.attempt()!;
-    const data = { quizId: this.quizId(), attemptId, synced: !this.offline() };
-    CoreEvents.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, data, this.siteId);
     if (!this.offline()) {
       const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), this.quiz()!.coursemodule, this.siteId);
       void CoreUtils.instance.ignoreErrors(done);

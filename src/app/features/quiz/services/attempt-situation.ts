@@ -1,0 +1,47 @@
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreApp, CoreTimeUtils } from '@/singletons/companions';
+import { AddonModQuiz } from './quiz';
+import { AddonModQuizHelper } from './quiz-helper';
+import { AddonModQuizOffline } from './quiz-offline';
+import type { AddonModQuizAccessInformation, AddonModQuizAttempt, AddonModQuizQuiz } from './quiz-records';
+import { AddonModQuizSync } from './quiz-sync';
+
+/** What decides how a user goes on with a quiz. */
+export interface AddonModQuizSituation {
+  quiz: AddonModQuizQuiz;
+  accessInfo: AddonModQuizAccessInformation;
+  /** The attempt that isn't handed in yet; without one a new one has to begin. */
+  openAttempt?: AddonModQuizAttempt;
+  /** The site can't be asked, and the quiz can do without. */
+  offline: boolean;
+}
+
+export async function readSituation(courseId: number, quizId: number): Promise<AddonModQuizSituation> {
+  const isOnline = CoreApp.instance.isOnline();
+  const readingStrategy = isOnline ? ReadingStrategy.PreferNetwork : ReadingStrategy.PreferCache;
+  const quiz = await AddonModQuiz.instance.getQuizById(courseId, quizId, { readingStrategy });
+  const options = { cmId: quiz.coursemodule, readingStrategy };
+  const [accessInfo, attempts, syncTime] = await Promise.all([
+    AddonModQuiz.instance.getQuizAccessInformation(quiz.id, options),
+    AddonModQuiz.instance.getUserAttempts(quiz.id, options),
+    AddonModQuizSync.instance.getSyncTime(quiz.id),
+  ]);
+  const last = attempts.at(-1);
+  return {
+    quiz: {
+      ...AddonModQuizHelper.instance.getPlayedQuiz(quiz),
+      syncTimeReadable: syncTime ? CoreTimeUtils.instance.userDate(syncTime) : undefined,
+    },
+    accessInfo,
+    openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(last, isOnline) : undefined,
+    offline: !!quiz.allowofflineattempts && !isOnline,
+  };
+}
+
+/** The attempt as it stands on the device, which may have gone on without the site. */
+async function withOwnState(attempt: AddonModQuizAttempt, isOnline: boolean): Promise<AddonModQuizAttempt> {
+  const own = await AddonModQuizOffline.instance.getAttempt(attempt.id);
+  // With a network it is sent before anything is shown.
+  const finishedOffline = !!own?.finished && !isOnline;
+  return { ...attempt, ...(own && { currentpage: own.currentpage }), finishedOffline };
+}
