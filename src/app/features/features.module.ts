@@ -1,6 +1,7 @@
 // The list of features. Without its line here, a feature is gone.
 export { AddonModAssignModule } from './assign/assign.module';
 export { AddonBadgesModule } from './badges/badges.module';
+export { AddonBlogModule } from './blog/blog.module';
 export { AddonBlocksModule } from './blocks/blocks.module';
 export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion.module';
 export { AddonModForumModule } from './forum/forum.module';
