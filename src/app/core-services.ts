@@ -5,10 +5,7 @@ import { CoreCronDelegate } from '@/services/cron';
 import { CoreDbProvider } from '@/services/db';
 import { CoreFileProvider } from '@/services/file';
 import { CoreFileHelperProvider } from '@/services/file-helper';
-import { CoreFileSessionProvider } from '@/services/file-session';
 import { CoreFilepoolProvider, initCoreFilepoolDB } from '@/services/filepool';
-import { CoreGeolocationProvider } from '@/services/geolocation';
-import { CoreGroupsProvider } from '@/services/groups';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { CoreLocalNotificationsProvider } from '@/services/local-notifications';
@@ -22,7 +19,6 @@ import { initCoreOutboxDB } from '@/services/sync/outbox-table';
 import { CoreUpdateManagerProvider } from '@/services/update-manager';
 import { CoreWSProvider } from '@/services/ws';
 import { CoreDomUtilsProvider } from '@/services/utils/dom';
-import { CoreIframeUtilsProvider } from '@/services/utils/iframe';
 import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
 import { CoreTextUtilsProvider } from '@/services/utils/text';
 import { CoreTimeUtilsProvider } from '@/services/utils/time';
@@ -43,10 +39,7 @@ export const CORE_SERVICES: Provider[] = [
   answer(companions.CoreDB, CoreDbProvider),
   answer(companions.CoreFile, CoreFileProvider),
   answer(companions.CoreFileHelper, CoreFileHelperProvider),
-  answer(companions.CoreFileSession, CoreFileSessionProvider),
   answer(companions.CoreFilepool, CoreFilepoolProvider),
-  answer(companions.CoreGeolocation, CoreGeolocationProvider),
-  answer(companions.CoreGroups, CoreGroupsProvider),
   answer(companions.CoreInit, CoreInitDelegate),
   answer(companions.CoreLang, CoreLangProvider),
   answer(companions.CoreLocalNotifications, CoreLocalNotificationsProvider),
@@ -57,7 +50,6 @@ export const CORE_SERVICES: Provider[] = [
   answer(companions.CoreUpdateManager, CoreUpdateManagerProvider),
   answer(companions.CoreWS, CoreWSProvider),
   answer(companions.CoreDomUtils, CoreDomUtilsProvider),
-  answer(companions.CoreIframeUtils, CoreIframeUtilsProvider),
   answer(companions.CoreMimetypeUtils, CoreMimetypeUtilsProvider),
   answer(companions.CoreTextUtils, CoreTextUtilsProvider),
   answer(companions.CoreTimeUtils, CoreTimeUtilsProvider),

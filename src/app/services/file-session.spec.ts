@@ -1,5 +1,5 @@
-import { CoreFileSession } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
+import { CoreFileSession } from './file-session';
 
 describe('the files of an editor', () => {
   setUpClient();

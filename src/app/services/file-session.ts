@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreSites } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
 
 /** Whatever object a screen uses for a file; two are the same only when they are one object. */
 export type CoreFileSessionEntry = object;
@@ -65,3 +66,5 @@ export class CoreFileSessionProvider {
     return siteId || CoreSites.instance.getCurrentSiteId();
   }
 }
+
+export class CoreFileSession extends makeSingleton(CoreFileSessionProvider) {}

@@ -1,8 +1,9 @@
 import { DeviceDiagnostic, LocationAuthorization } from '@/device/diagnostic';
 import { DeviceGeolocation } from '@/device/geolocation';
-import { CoreGeolocation } from '@/singletons/companions';
+
 import { setUpClient } from '@testing/client';
 import { nativeApp } from '@testing/device';
+import { CoreGeolocation } from './geolocation';
 
 const { Granted, GrantedWhenInUse, NotRequested, DeniedOnce, DeniedAlways } = LocationAuthorization;
 const coords = { latitude: 54.1, longitude: 8.8 };

@@ -3,6 +3,7 @@ import { CoreError } from '@/classes/errors';
 import { LocationAuthorization } from '@/device/diagnostic';
 import { CoreApp } from '@/singletons/companions';
 import { Diagnostic, Geolocation } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
 
 export enum CoreGeolocationErrorReason {
   PermissionDenied = 'permission-denied',
@@ -87,3 +88,5 @@ export class CoreGeolocationProvider {
     );
   }
 }
+
+export class CoreGeolocation extends makeSingleton(CoreGeolocationProvider) {}

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
-import { CoreApp, CoreGroups } from '@/singletons/companions';
+import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
-import { CoreActivityAllowedGroupsResult, CoreActivityGroupsInfo } from './groups';
+import { CoreGroups, CoreActivityAllowedGroupsResult, CoreActivityGroupsInfo } from './groups';
 import { CoreSitesProvider } from './sites';
 
 const ALL = { id: 0, name: 'All participants' };

@@ -4,6 +4,7 @@ import { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { allPromises } from './utils/utils/promises';
+import { makeSingleton } from '@/singletons/singleton';
 
 const ROOT_CACHE_KEY = 'zkGroups:';
 
@@ -228,3 +229,5 @@ function preSets(cacheKey: string, ignoreCache = false): CoreSiteRequestPreSets 
     ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
   };
 }
+
+export class CoreGroups extends makeSingleton(CoreGroupsProvider) {}

@@ -5,10 +5,7 @@ import type { CoreCronDelegate } from '@/services/cron';
 import type { CoreDbProvider } from '@/services/db';
 import type { CoreFileProvider } from '@/services/file';
 import type { CoreFileHelperProvider } from '@/services/file-helper';
-import type { CoreFileSessionProvider } from '@/services/file-session';
 import type { CoreFilepoolProvider } from '@/services/filepool';
-import type { CoreGeolocationProvider } from '@/services/geolocation';
-import type { CoreGroupsProvider } from '@/services/groups';
 import type { CoreInitDelegate } from '@/services/init';
 import type { CoreLangProvider } from '@/services/lang';
 import type { CoreLocalNotificationsProvider } from '@/services/local-notifications';
@@ -19,7 +16,6 @@ import type { CoreSyncProvider } from '@/services/sync';
 import type { CoreUpdateManagerProvider } from '@/services/update-manager';
 import type { CoreWSProvider } from '@/services/ws';
 import type { CoreDomUtilsProvider } from '@/services/utils/dom';
-import type { CoreIframeUtilsProvider } from '@/services/utils/iframe';
 import type { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
 import type { CoreTextUtilsProvider } from '@/services/utils/text';
 import type { CoreTimeUtilsProvider } from '@/services/utils/time';
@@ -54,17 +50,8 @@ export class CoreFile extends companionOf<CoreFileProvider>('CoreFile') {}
 /** Downloads files and opens them. */
 export class CoreFileHelper extends companionOf<CoreFileHelperProvider>('CoreFileHelper') {}
 
-/** Lists of files that live as long as the app runs, by site, component and area. */
-export class CoreFileSession extends companionOf<CoreFileSessionProvider>('CoreFileSession') {}
-
 /** The pool of downloaded site files, with its queue. */
 export class CoreFilepool extends companionOf<CoreFilepoolProvider>('CoreFilepool') {}
-
-/** The device's position. */
-export class CoreGeolocation extends companionOf<CoreGeolocationProvider>('CoreGeolocation') {}
-
-/** Group modes of activities, and the user's groups. */
-export class CoreGroups extends companionOf<CoreGroupsProvider>('CoreGroups') {}
 
 /** The work done at start, in its order. */
 export class CoreInit extends companionOf<CoreInitDelegate>('CoreInit') {}
@@ -95,9 +82,6 @@ export class CoreWS extends companionOf<CoreWSProvider>('CoreWS') {}
 
 /** Dialogs, toasts, loading overlays, errors on screen, and elements of the page. */
 export class CoreDomUtils extends companionOf<CoreDomUtilsProvider>('CoreDomUtils') {}
-
-/** Treatment of embedded frames. */
-export class CoreIframeUtils extends companionOf<CoreIframeUtilsProvider>('CoreIframeUtils') {}
 
 /** File extensions and MIME types. */
 export class CoreMimetypeUtils extends companionOf<CoreMimetypeUtilsProvider>('CoreMimetypeUtils') {}

@@ -15,7 +15,8 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContentHost, CoreContentPublication, CoreContentPlayer } from '@/services/content-host';
-import { CoreDomUtils, CoreFile, CoreIframeUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { CoreIframeUtils } from '@/services/utils/iframe';
+import { CoreDomUtils, CoreFile, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 import { isContentUrl } from '@/singletons/file-area';
 
 /** A page that never finishes loading is shown as far as it has got. */

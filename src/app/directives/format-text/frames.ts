@@ -1,6 +1,7 @@
 import type { CoreSite } from '@/classes/site';
+import { CoreIframeUtils } from '@/services/utils/iframe';
 import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
-import { CoreIframeUtils, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { concatenatePaths } from '@/singletons/paths';
 
 /**

@@ -1,10 +1,11 @@
 import { Subject } from 'rxjs';
 import { DeviceFileOpener } from '@/device/file-opener';
 import { DeviceNetwork } from '@/device/network';
-import { CoreApp, CoreIframeUtils } from '@/singletons/companions';
+import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { eventually } from '@testing/eventually';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { CoreIframeUtils } from './iframe';
 
 const reconnections = new Subject<void>();
 const opened: string[] = [];

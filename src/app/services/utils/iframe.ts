@@ -11,6 +11,7 @@ import { CoreFrameContent, CoreFrameElement, FRAME_TAGS, addressOf, contentOf, l
 import { CoreFrameLink, comesFromOwnFrame, readFrameMessage } from './iframe/messages';
 import { checkOnlineFrameInOffline } from './iframe/offline';
 import { getUrlScheme, isHttpURL, isLocalFileUrl } from './url/kinds';
+import { makeSingleton } from '@/singletons/singleton';
 
 export type { CoreFrameElement } from './iframe/frames';
 
@@ -231,3 +232,5 @@ function tellSize(contentWindow: Window | null | undefined): void {
     // A page of another origin takes no events from the app.
   }
 }
+
+export class CoreIframeUtils extends makeSingleton(CoreIframeUtilsProvider) {}

@@ -3,10 +3,11 @@ import { introFilesOf } from '@/core/courses/services/activity-records';
 import type { CoreCourseModuleRecord } from '@/core/courses/services/records';
 import { CoreGradesHelper } from '@/features/grades';
 import { CoreUser } from '@/features/user';
+import { CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreGroups } from '@/singletons/companions';
+
 import { AddonModAssign } from './assign';
 import type {
   AddonModAssignAssign,

@@ -1,9 +1,10 @@
 import { CoreGradesActivitySettings, CoreGradesHelper } from '@/features/grades';
 import { CoreUser } from '@/features/user';
+import { CoreGroups } from '@/services/groups';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
-import { CoreGroups, CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from './assign';
 import { AddonModAssignHelper } from './assign-helper';

@@ -1,10 +1,11 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { introFilesOf } from '@/core/courses/services/activity-records';
 import { CoreUser } from '@/features/user';
+import { CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreFilepool, CoreGroups } from '@/singletons/companions';
+import { CoreFilepool } from '@/singletons/companions';
 import { AddonModForum } from './forum';
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
 

@@ -3,9 +3,10 @@ import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import type { CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreRatingInfo } from '@/features/rating';
+import { CoreGroups } from '@/services/groups';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreGroups, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreSites, CoreUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type {
   AddonModForumAccessInformation,

@@ -14,16 +14,10 @@ import { CoreFileComponent } from '@/components/file/file';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityGroupsInfo } from '@/services/groups';
+import { CoreGroups } from '@/services/groups';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
-import {
-  CoreDomUtils,
-  CoreGroups,
-  CoreNavigator,
-  CoreSites,
-  CoreTextUtils,
-  CoreTimeUtils,
-} from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
