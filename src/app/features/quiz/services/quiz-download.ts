@@ -46,7 +46,14 @@ export async function downloadQuiz(
         questions.push(...(review?.questions ?? []));
       }
     } else if (attempt.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && quiz.allowofflineattempts) {
-      questions.push(...(await readOpenAttempt(quiz, attempt, preflightData, own)));
+      // The site refuses it while its password isn't known. The rest of the quiz is there all the same.
+      const open = readOpenAttempt(quiz, attempt, preflightData, own).catch((error: unknown) => {
+        if (!CoreUtils.instance.isWebServiceError(error)) {
+          throw error;
+        }
+        return [];
+      });
+      questions.push(...(await open));
     }
   }
   return [...introFilesOf(quiz), ...questions.flatMap(filesOf)];

@@ -189,7 +189,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   ionViewWillLeave(): void {
     this.isCovered = true;
     const played = this.getPlayed();
-    if (played && this.showsQuestions() && !this.forceLeave) {
+    if (played && this.showsQuestions() && !this.forceLeave && !this.timeIsUp()) {
       // Another tab, or a page over this one: the user may be away for long.
       void this.autoSave.save(played);
     }
