@@ -75,6 +75,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   private originalData = this.newDiscussion();
   /** The time of the stored discussion that is open; 0 for a new one. */
   private readonly storedTime = signal(0);
+  /** The groups that still lack the stored one, when it is for all groups: some may have it already. */
+  private storedGroupIds?: number[];
 
   protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
   protected readonly accessInfo = signal<AddonModForumAccessInformation>({});
@@ -159,7 +161,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       const timecreated =
         this.storedTime() || (await AddonModForumOffline.instance.getFreeTime(place.forumId, this.siteId));
       const text = { subject, message: message ?? '' };
-      const groupIds = postToAllGroups ? this.groupIds() : undefined;
+      const groupIds = postToAllGroups ? (this.storedGroupIds ?? this.groupIds()) : undefined;
       const discussion = { ...place, ...text, timecreated, groupId, groupIds, subscribe, pin: pin && this.canPin() };
       const change = discussionChange(discussion, files.length || this.storedTime() ? files : undefined);
 
@@ -203,6 +205,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     void CoreFileUploader.instance.clearTmpFiles(this.newDiscussion().files);
 
     this.storedTime.set(0);
+    this.storedGroupIds = undefined;
     this.change({ subject: '', message: null, files: [], postToAllGroups: false });
     this.originalData = copyOf(this.newDiscussion());
     if (this.panes?.isOn()) {
@@ -237,6 +240,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     const files = await FORUM_OUTBOX.getFiles(entry, this.siteId);
     this.newDiscussion.set({ subject, message, files, groupId, postToAllGroups: !!groupIds, subscribe, pin });
     this.storedTime.set(time);
+    this.storedGroupIds = groupIds;
   }
 
   private async fetchDiscussionData(): Promise<void> {
