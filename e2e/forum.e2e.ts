@@ -119,6 +119,37 @@ test('a discussion reads as the learner likes it, and a link leads to one post',
   await discussion(page).getByRole('link', { name: 'seven arms' }).click();
   await expect(page).toHaveURL(new RegExp(`postId=${id}`));
   await expect(post(page, 'I counted seven').locator('header')).toBeInViewport();
+
+  // She has just read everything. What comes now isn't kept from her.
+  await postAs(site, 'sam', { postid: id, subject: 'Re:', message: '<p>It has eight now.</p>' });
+  await page.goto(`${client}/home/discussion/${number}`);
+  await chooseOnPage(page, 'Newest replies first');
+  await expect(post(page, 'It has eight now.')).toBeVisible();
+});
+
+test('an answer that waits below a long discussion opens where it stands', async ({ page, context, client, site }) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await subjects(page).getByText('What did you find').click();
+  await expect(post(page, 'Nearly.')).toBeVisible();
+  const [, id] = /(\d+)$/.exec((await post(page, 'Nearly.').locator('header').getAttribute('id'))!)!;
+  for (let times = 1; times <= 12; times++) {
+    await postAs(site, 'sam', { postid: id, subject: 'Re:', message: `<p>Guess ${times}.</p>` });
+  }
+  await page.reload();
+  const first = discussion(page).locator('addon-mod-forum-post').first();
+  await expect(first).toBeVisible();
+  await untilKept(page);
+  await context.setOffline(true);
+
+  const form = discussion(page).locator('addon-mod-forum-reply-form');
+  await first.getByRole('button', { name: 'Reply' }).click();
+  await write(form, 'A rusty key.');
+  await form.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(form).toHaveCount(0);
+  await first.getByRole('button', { name: 'Reply' }).click();
+  await expect(form).toContainText('A rusty key.');
+  await expect(form).toBeInViewport();
 });
 
 test('a teacher writes to all groups, changes a post and deletes it', async ({ page, client, site }) => {

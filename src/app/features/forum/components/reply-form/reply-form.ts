@@ -1,4 +1,14 @@
-import { Component, ElementRef, OnInit, computed, inject, input, output, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  OnInit,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -34,11 +44,12 @@ export class AddonModForumReplyFormComponent implements OnInit {
 
   constructor() {
     askBeforeLeaving({ hasChanges: () => this.form.hasChanged(), discard: () => this.form.discard() });
+    // Once its fields stand there: an empty form is in view everywhere.
+    afterNextRender(() => this.formElement().nativeElement.scrollIntoView?.({ block: 'nearest' }));
   }
 
   ngOnInit(): void {
     this.form.element = this.formElement();
-    this.formElement().nativeElement.scrollIntoView?.({ block: 'nearest' });
   }
 
   protected async reply(): Promise<void> {

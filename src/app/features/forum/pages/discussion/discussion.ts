@@ -1,4 +1,15 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  OnInit,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -23,6 +34,7 @@ import {
   CoreRatingSyncProvider,
 } from '@/features/rating';
 import { CoreUser } from '@/features/user';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
@@ -139,6 +151,7 @@ export class AddonModForumDiscussionPage implements OnInit {
 
   protected readonly panes = inject(CoreSplitViewComponent, { optional: true });
   private readonly content = viewChild.required(IonContent);
+  private readonly replyForm = inject(AddonModForumReplyForm);
   private readonly destroyRef = inject(DestroyRef);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly userId = CoreSites.instance.getCurrentSiteUserId();
@@ -152,13 +165,27 @@ export class AddonModForumDiscussionPage implements OnInit {
       changes.unsubscribe();
       this.stopListening();
     });
+    // The button of the answered post opens the form of a reply that waits, which may stand far below.
+    effect(() => {
+      const { isEditing, replyingTo } = this.replyForm.replyData();
+      if (isEditing) {
+        untracked(() => this.drawPost(-replyingTo));
+      }
+    });
   }
 
   async ngOnInit(): Promise<void> {
     this.sort.set(this.parent() ? 'nested' : await this.getUserSort());
-    await this.fetchPosts(true);
+    await this.showKnown();
     const wanted = this.postId() ?? this.parent();
-    if (wanted) {
+    const isKnown = this.allPosts().some(({ id }) => id === wanted);
+    if (wanted && isKnown) {
+      void this.scrollToPost(wanted);
+    }
+    // The site takes all posts for read as soon as they are asked for: an answer of some minutes ago would hide the new.
+    await ignoreErrors(AddonModForum.instance.invalidateDiscussionPosts(this.discussionId()));
+    await this.fetchPosts(true);
+    if (wanted && !isKnown) {
       void this.scrollToPost(wanted);
     }
   }
@@ -264,6 +291,25 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
     const mode = await ignoreErrors(CoreUser.instance.getUserPreference('forum_displaymode'));
     return DISPLAY_MODES[Number(mode)] ?? 'flat-oldest';
+  }
+
+  /** What the device has of the discussion can be read while the site is asked. */
+  private async showKnown(): Promise<void> {
+    const [courseId, cmId] = [this.courseId(), this.cmId()];
+    const options = { readingStrategy: ReadingStrategy.OnlyCache };
+    const forum = courseId && cmId && (await ignoreErrors(AddonModForum.instance.getForum(courseId, cmId, options)));
+    if (!forum) {
+      return;
+    }
+    const known = await ignoreErrors(AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum, options));
+    if (known) {
+      const replies = await this.getOfflineReplies(forum);
+      this.forum.set(forum);
+      this.ratingInfo.set(known.ratinginfo);
+      // They were on the screen before.
+      this.allPosts.set([...known.posts.map((post) => ({ ...post, unread: false })), ...replies]);
+      this.discussionLoaded.set(true);
+    }
   }
 
   /** Reads everything; what is on the screen stays until the new is there. */
@@ -477,12 +523,16 @@ export class AddonModForumDiscussionPage implements OnInit {
     this.drawn.update((drawn) => drawn + count);
   }
 
-  private async scrollToPost(postId: number): Promise<void> {
+  private async drawPost(postId: number): Promise<void> {
     const place = this.rows().findIndex(({ post }) => post.id === postId);
     while (this.drawn() <= place && !this.destroyRef.destroyed) {
       this.drawMore(DRAWN_AT_ONCE);
       await new Promise((resolve) => requestAnimationFrame(resolve));
     }
+  }
+
+  private async scrollToPost(postId: number): Promise<void> {
+    await this.drawPost(postId);
     // Once it stands there.
     await new Promise((resolve) => setTimeout(resolve));
     const selector = `#addon-mod_forum-post-${postId}`;
