@@ -182,6 +182,21 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
   await expect(list.getByRole('heading', { name: /^Participant\d+$/ }).first()).toBeVisible();
   await expect(list.getByText('Maya')).toHaveCount(0);
 
+  // After a grade the list stands where it stood.
+  const rows = list.locator('ion-item:has(h2)');
+  const submitted = rows.filter({ hasText: 'Submitted for grading' }).last();
+  await submitted.click();
+  await page.setViewportSize({ width: 1024, height: 480 });
+  await rows.last().scrollIntoViewIfNeeded();
+  await expect(rows.first()).not.toBeInViewport();
+  const place = await submitted.boundingBox();
+  await tab(page, 'Grade');
+  await page.getByRole('textbox', { name: 'Grade out of 100' }).fill('50');
+  await press(page, 'Done');
+  await expect(submitted).toContainText('Graded');
+  expect(await submitted.boundingBox()).toEqual(place);
+  await page.setViewportSize({ width: 1024, height: 768 });
+
   // One grade for a whole team.
   await open(page, client, CHART);
   await page.getByRole('button', { name: 'Drafts' }).click();
