@@ -144,6 +144,9 @@ describe('Text of a site', () => {
       { image: `${files}/wide.png`, title: 'Coast', component: 'mod_page', componentId: 7 },
       'core-modal-fullscreen',
     );
+
+    await show(`<img src="${files}/missing.png" width="2000" alt="Coast">`);
+    await vi.waitFor(() => expect(find('.core-image-viewer-icon').hidden).toBe(true));
   });
 
   it('gives players new sources, and keeps what is played', async () => {

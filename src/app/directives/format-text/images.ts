@@ -47,6 +47,10 @@ export function addMagnifyingGlasses(element: HTMLElement, view: (image: HTMLIma
       event.stopPropagation();
       view(image);
     });
+    // Without a network there is only a text in place of the picture.
+    button.hidden = image.complete && !!image.currentSrc && !image.naturalWidth;
+    image.addEventListener('error', () => (button.hidden = true));
+    image.addEventListener('load', () => (button.hidden = false));
     image.after(button);
   }
 }
