@@ -1,0 +1,75 @@
+import { Component, computed, input } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { idParam } from '@/singletons/params';
+import { AddonCompetencyContentComponent } from '../../components/content/content';
+import { AddonCompetencyScreen } from '../../components/content/screen';
+import { AddonCompetencyPathComponent } from '../../components/path/path';
+import { AddonCompetency } from '../../services/competency';
+import type { AddonCompetencySummary } from '../../services/competency-records';
+import { titleOf } from '../../services/title';
+
+/** What a competency is, whoever has it. */
+@Component({
+  selector: 'page-addon-competency-competency-summary',
+  imports: [
+    AddonCompetencyContentComponent,
+    AddonCompetencyPathComponent,
+    CoreFormatTextDirective,
+    CorePageHeaderComponent,
+    IonCard,
+    IonItem,
+    IonLabel,
+  ],
+  template: `
+    <ion-header [pageTitle]="title()" [contextLevel]="contextLevel()" [contextInstanceId]="contextInstanceId()" />
+    <addon-competency-content [screen]="this">
+      @if (competency(); as summary) {
+        <ion-card>
+          @if (summary.competency.description; as description) {
+            <ion-item>
+              <ion-label class="ion-text-wrap">
+                <core-format-text
+                  [text]="description"
+                  [contextLevel]="contextLevel()"
+                  [contextInstanceId]="contextInstanceId()"
+                />
+              </ion-label>
+            </ion-item>
+          }
+          <ion-item lines="none">
+            <ion-label class="ion-text-wrap">
+              <addon-competency-path
+                [climbing]="true"
+                [path]="summary.comppath"
+                [contextLevel]="contextLevel()"
+                [contextInstanceId]="contextInstanceId()"
+              />
+            </ion-label>
+          </ion-item>
+        </ion-card>
+      }
+    </addon-competency-content>
+  `,
+})
+export class AddonCompetencyCompetencySummaryPage extends AddonCompetencyScreen<AddonCompetencySummary> {
+  readonly competencyId = input.required({ transform: idParam });
+  /** Where the competency is looked at. */
+  readonly contextLevel = input('system');
+  readonly contextInstanceId = input(0, { transform: idParam });
+
+  protected readonly competency = this.contents;
+  protected readonly title = computed(() => titleOf(this.competency()?.competency));
+
+  protected override read(options: CoreReadOptions): Promise<AddonCompetencySummary> {
+    return AddonCompetency.instance.getCompetencySummary(this.competencyId(), options);
+  }
+
+  protected override invalidate(): Promise<void> {
+    return AddonCompetency.instance.invalidateCompetencySummary(this.competencyId());
+  }
+}
