@@ -14,8 +14,6 @@ import type { World } from './world.ts';
 export async function answer(world: World, request: SiteRequest, response: ServerResponse): Promise<void> {
   if (request.method === 'OPTIONS') return send(request, preflight(request), response);
 
-  if (isRepeat(world, request)) return hangUp(world, request, response);
-
   const called = calledFunctions(request);
   const visitor = {
     method: request.method,
@@ -37,37 +35,24 @@ export async function answer(world: World, request: SiteRequest, response: Serve
     names,
   );
   if (before?.kind === 'silence') return;
-  if (before?.kind === 'refuse') return hangUp(world, request, response);
+  if (before?.kind === 'refuse') return hangUp(response);
 
   const replaced = before && faultyReply(before);
   const reply = replaced ?? (await route(world, request));
   // After the work: what changes meanwhile is not in the reply, as on a slow connection.
   if (before?.kind === 'slow') await new Promise((resolve) => setTimeout(resolve, before.delay ?? 1000));
   const after = world.faults.take(['cut', 'lost'], request.path, names);
-  if (after?.kind === 'lost') return hangUp(world, request, response);
+  if (after?.kind === 'lost') return hangUp(response);
   visitor.status = reply.status ?? 200;
   await send(request, reply, response, after ? (after.share ?? 0.5) : undefined);
 }
 
-function fingerprint({ method, path, query, body }: SiteRequest): string {
-  return [method, path, query, body].join('\n');
-}
-
 /**
- * Ends the connection without a reply. When it had served other requests before, a browser doesn't tell the page
- * but sends the same request once more by itself: that one must fail too, or nobody would notice the fault.
+ * Ends the connection without a reply. A browser may keep that from its page and send the same request once more by
+ * itself, so that nobody would notice the fault. It never does so after a beginning that can't be one of a reply.
  */
-function hangUp(world: World, request: SiteRequest, response: ServerResponse): void {
-  const fromBrowser = 'sec-fetch-mode' in request.headers;
-  if (fromBrowser && response.socket?.bytesWritten) world.repeats.set(fingerprint(request), Date.now() + 2000);
-  response.destroy();
-}
-
-function isRepeat(world: World, request: SiteRequest): boolean {
-  if (!world.repeats.size) return false;
-  const until = world.repeats.get(fingerprint(request)) ?? 0;
-  world.repeats.delete(fingerprint(request));
-  return until > Date.now();
+function hangUp(response: ServerResponse): void {
+  response.socket?.end('HTTP/1.1 200 OK\r\ncontent-length: 1\r\ncontent-length: 2\r\n\r\n');
 }
 
 function faultyReply(fault: Fault): Reply | undefined {

@@ -17,8 +17,6 @@ export class World {
   readonly requests: Visitor[] = [];
   /** The addresses with which finished sign-ins called the client back. */
   readonly launches: string[] = [];
-  /** Requests that a browser will send again by itself, and until when. */
-  readonly repeats = new Map<string, number>();
   readonly accounts: Accounts;
   readonly school: School;
   readonly rights: Rights;

@@ -208,6 +208,7 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
 });
 
 test('what the app can’t show of a submission is named', async ({ page, client, site }) => {
+  await control(site, { settings: { sitePlugins: false } });
   await startSignedIn(page, client, site);
   await open(page, client, BOAT);
   await expect(page.getByText("You can't edit this submission in the app")).toBeVisible();

@@ -158,6 +158,7 @@ test('links in texts lead to activities and courses; a type that the app does no
   client,
   site,
 }) => {
+  await control(site, { settings: { sitePlugins: false } });
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/page/2010`);
   await page.getByRole('link', { name: 'The maps' }).click();

@@ -20,6 +20,12 @@ const OVERLAYS = 'ion-alert, ion-loading, ion-toast, ion-modal, ion-popover, ion
 let clients = 0;
 let ownProviders: ClientProviders = [];
 
+// The browser's own answer depends on what the tests of other files have tapped, and on how long ago that was.
+Object.defineProperty(navigator, 'userActivation', {
+  configurable: true,
+  get: () => ({ hasBeenActive: true, isActive: true }),
+});
+
 /**
  * Call it in a `describe`: each of its tests gets a client of its own, with all the real core services on a browser's
  * device, in English and with empty databases.
