@@ -44,6 +44,8 @@ test('a package is downloaded and played, and its attempts are reported, also th
   await page.goBack();
 
   await context.setOffline(true);
+  page.on('dialog', (dialog) => void dialog.accept());
+  await page.reload();
   await answer(content, RIGHT);
   await expect(screen(page).getByText('has changes that the site')).toBeVisible();
   await context.setOffline(false);

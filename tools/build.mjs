@@ -56,7 +56,10 @@ function listAppFiles() {
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
     .filter(
-      (name) => !/^(content\/.*|index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|.*stats\.json)$/.test(name),
+      (name) =>
+        !/^(content\/.*|index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|assets\/h5p\/LICENSE\.txt|.*stats\.json)$/.test(
+          name,
+        ),
     )
     .filter(iconFilter(folder));
   // The page itself is kept under the address of its folder.

@@ -16,12 +16,22 @@ interface Package {
   author?: string | { name?: string; email?: string };
 }
 
+/** What a package has inside without naming it in its own record. */
+const INSIDE: Readonly<Record<string, Record<string, string>>> = {
+  'h5p-core@master': {
+    licenses: 'GPL-3.0',
+    repository: `https://${CONFIG.codehost}/h5p/h5p-php-library`,
+    licenseFile: 'LICENSE.txt',
+  },
+};
+
 const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')) as {
   packages: Record<string, { dev?: boolean; optional?: boolean }>;
 };
 const shipped = Object.entries(packages)
   .filter(([path, entry]) => path && !entry.dev && existsSync(join(root, path)))
   .map(([path]) => describe(join(root, path)))
+  .concat(Object.entries(INSIDE))
   .sort(([a], [b]) => a.localeCompare(b));
 
 mkdirSync(folder, { recursive: true });

@@ -51,7 +51,7 @@ export abstract class AddonModH5PActivityAttemptsPageBase implements OnInit {
     await this.fetchData();
   }
 
-  private async fetchData(): Promise<void> {
+  protected async fetchData(): Promise<void> {
     try {
       const activity = await AddonModH5PActivity.instance.getH5PActivityById(this.courseId(), this.h5pActivityId());
       this.h5pActivity.set(activity);

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, input, signal } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -18,8 +18,11 @@ import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreUser } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { numberParam } from '@/singletons/params';
+import { AddonModH5PActivityReports, AddonModH5PActivityReportsProvider } from '../../services/attempt-reports';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
 import type { AddonModH5PActivityRecord, AddonModH5PActivityUserAttempts } from '../../services/records';
 import { AddonModH5PActivityAttemptsPageBase } from '../attempts-page';
@@ -61,13 +64,23 @@ export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAtte
   private readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
   private readonly ownerId = computed(() => this.userId() || this.currentUserId);
 
+  constructor() {
+    super();
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const synced = AddonModH5PActivityReportsProvider.AUTO_SYNCED;
+    const observer = CoreEvents.on(synced, () => void this.fetchData(), siteId);
+    inject(DestroyRef).onDestroy(() => observer.off());
+  }
+
   protected openAttempt(attemptId: number): void {
     const [courseId, h5pActivityId] = [this.courseId(), this.h5pActivityId()];
     void CoreNavigator.instance.push('AddonModH5PActivityAttemptResultsPage', { courseId, h5pActivityId, attemptId });
   }
 
-  protected override async fetchAttempts({ id, coursemodule }: AddonModH5PActivityRecord): Promise<void> {
+  protected override async fetchAttempts({ id, coursemodule, context }: AddonModH5PActivityRecord): Promise<void> {
     const [userId, cmId] = [this.ownerId(), coursemodule];
+    // Those made without a network belong into the list.
+    await ignoreErrors(AddonModH5PActivityReports.instance.syncIfNeeded(context));
     await Promise.all([
       AddonModH5PActivity.instance.getUserAttempts(id, { cmId, userId }).then((data) => this.attemptsData.set(data)),
       CoreUser.instance.findUser(userId, this.courseId()).then((user) => this.user.set(user)),
