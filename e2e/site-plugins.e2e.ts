@@ -17,6 +17,15 @@ test('plugins of the site fill a tab, a block, a tab of a course and an activity
   await page.getByText('Book a boat').first().click();
   const booking = page.locator('core-site-plugins-module-index');
   await expect(booking.getByText('Petrel: 3 of 6 seats taken')).toBeVisible();
+
+  await page.goto(`${client}/more/course/14`);
+  const logBook = page.locator('core-site-plugins-course-format');
+  await logBook.getByRole('link', { name: 'To the island' }).click();
+  await expect(page.getByText('Wind from the west.')).toBeVisible();
+
+  await page.goto(`${client}/more/user/4;courseId=2`);
+  await page.getByText('Boat licence').click();
+  await expect(page.getByText('may steer')).toContainText('Daniel Weiss');
 });
 
 test('with accounts of two sites the user is asked first, once for each site', async ({ page, client, site }) => {

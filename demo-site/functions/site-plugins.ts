@@ -83,7 +83,9 @@ function booking(call: Call, args: Arguments): Answer {
 const METHODS: Readonly<Record<string, (call: Call, args: Arguments) => Answer>> = {
   'local_boat fleet': () => ({
     html: `<div class="addon-boat"><h3>{{ heading }}</h3><ul>${BOATS.map((name) => `<li>${name}</li>`).join('')}</ul></div>`,
-    data: { heading: 'Our fleet', count: BOATS.length },
+    data: { heading: 'Our fleet', count: BOATS.length, isCounting: false },
+    // Whoever counts the boats must not run away.
+    javascript: 'this.ionViewCanLeave = () => !this.isCounting;',
   }),
   'local_boat crewcourses': () => ({ html: '', restrict: { courses: [2, 20] } }),
   'local_boat crew': ({ world, person }, args) => {

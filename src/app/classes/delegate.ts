@@ -17,11 +17,12 @@ type HandlerFunction<Handler, Name extends keyof Handler> = Extract<
   (...params: never[]) => unknown
 >;
 
-/** What the plugins of the current site add to registries. They are known a little later than features. */
+/** What the plugins of a site add to registries. They are known a little later than features. */
 export const siteHandlers: {
+  siteId?: string;
   byRegistry: Readonly<Record<string, readonly CoreDelegateHandler[]>>;
-  known: Promise<unknown>;
-} = { byRegistry: {}, known: Promise.resolve() };
+  known?: Promise<unknown>;
+} = { byRegistry: {} };
 
 /**
  * The base of every handler registry: features register handlers, and the place that shows them asks the registry.
@@ -95,6 +96,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
   /** The enabled handler with a key, also when a plugin of the site brings it. */
   async findHandler(handlerName: string): Promise<Handler | undefined> {
     await this.handlersInitPromise;
+    await this.latestUpdate;
     if (!this.enabledHandlers.has(handlerName)) {
       await this.allHandlersKnown();
     }
@@ -127,7 +129,9 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
     this.lastUpdateHandlersStart = now;
 
     // A plugin can't take the place of a feature.
-    const added = (siteHandlers.byRegistry[this.delegateName] ?? []) as readonly Handler[];
+    const { siteId, byRegistry } = siteHandlers;
+    const isHere = siteId === CoreSites.instance.getCurrentSiteId();
+    const added = ((isHere && byRegistry[this.delegateName]) || []) as readonly Handler[];
     const handlers = [
       ...this.handlers.values(),
       ...added.filter((handler) => !this.handlers.has(this.getHandlerKey(handler))),
@@ -136,8 +140,10 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
     // Updates may end out of order: only the latest one may publish.
     if (this.isLastUpdateCall(now)) {
-      for (const [key, handler] of this.enabledHandlers) {
-        if (!handlers.includes(handler)) {
+      // Plugins of the site before this one.
+      const keys = new Set(handlers.map((handler) => this.getHandlerKey(handler)));
+      for (const key of this.enabledHandlers.keys()) {
+        if (!keys.has(key)) {
           this.enabledHandlers.delete(key);
         }
       }

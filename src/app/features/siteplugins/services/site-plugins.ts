@@ -71,7 +71,7 @@ export class CoreSitePluginsProvider {
     for (const { registry, handler } of made.flatMap(({ handlers }) => handlers)) {
       (byRegistry[registry] ??= []).push(handler);
     }
-    siteHandlers.byRegistry = byRegistry;
+    Object.assign(siteHandlers, { siteId: site.getId(), byRegistry });
     CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, site.getId());
     await this.addStyles(site);
   }

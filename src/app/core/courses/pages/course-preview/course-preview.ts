@@ -78,6 +78,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
   protected readonly hasCustomFields = computed(() => !!this.course()?.customfields?.some(({ value }) => value));
   /** A picture that can't be loaded leaves no hole. */
   protected readonly pictureFailed = signal(false);
+  protected readonly pictureLoaded = signal(false);
 
   /** Unknown while the site can't tell: then nobody is told that they can't enrol. */
   private readonly enrolment = signal<CoreCourseEnrolmentState | undefined>(undefined);
@@ -149,8 +150,12 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
 
   protected async paypalEnrol(): Promise<void> {
     const url = `${this.site?.getURL()}/enrol/index.php?id=${this.courseId()}`;
-    await this.site?.openInAppWithAutoLogin(url);
-    this.isPaying = true;
+    try {
+      await this.site?.openInAppWithAutoLogin(url);
+      this.isPaying = true;
+    } catch (error) {
+      this.showError(error, 'core.courses.errorselfenrol');
+    }
   }
 
   protected async userIsBack(): Promise<void> {

@@ -4,6 +4,7 @@ import {
   ComponentRef,
   DestroyRef,
   ViewContainerRef,
+  ViewEncapsulation,
   afterEveryRender,
   effect,
   inject,
@@ -15,6 +16,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { PLUGIN_SERVICES } from './services';
+import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreLogger } from '@/singletons/logger';
 import { live } from './live';
 
@@ -27,13 +29,18 @@ export type CoreLiveComponent = Record<string, unknown>;
  */
 @Component({
   selector: 'core-compile-html',
-  imports: [TranslatePipe],
+  imports: [CoreLoadingComponent, TranslatePipe],
   template: `
     <ng-container #place />
+    @if (making()) {
+      <core-loading />
+    }
     @if (failed()) {
       <p class="core-danger-item">{{ 'core.siteplugins.errorshow' | translate }}</p>
     }
   `,
+  styleUrl: './compile-html.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class CoreCompileHtmlComponent {
   readonly text = input('');
@@ -43,6 +50,7 @@ export class CoreCompileHtmlComponent {
   readonly forceCompile = input(false);
   readonly created = output<CoreLiveComponent>();
 
+  protected readonly making = signal(false);
   protected readonly failed = signal(false);
   /** Raised when the component has changed something in itself. */
   readonly changes = signal(0);
@@ -72,6 +80,7 @@ export class CoreCompileHtmlComponent {
       return;
     }
     this.shownText = text;
+    this.making.set(!this.component);
     const { compile } = await import('./compile');
     // Newer input can come meanwhile, or the element can go.
     if (text !== this.shownText || this.destroyRef.destroyed) {
@@ -79,6 +88,7 @@ export class CoreCompileHtmlComponent {
     }
 
     this.remove();
+    this.making.set(false);
     this.failed.set(false);
     try {
       const component = this.place().createComponent(compile(this.makeClass(data), text));
@@ -87,7 +97,9 @@ export class CoreCompileHtmlComponent {
       component.changeDetectorRef.detach();
       new Function('app', script).call(component.instance, PLUGIN_SERVICES);
       this.render();
-      this.created.emit(component.instance);
+      if (!this.failed()) {
+        this.created.emit(component.instance);
+      }
     } catch (error) {
       this.fail(error);
     }

@@ -16,6 +16,8 @@ type Defined = Partial<Record<'ɵcmp' | 'ɵdir' | 'ɵpipe', unknown>>;
 const NAME = 'SitePluginContent';
 const URL = 'ng:///site-plugin-content.html';
 
+let count = 0;
+
 const known = (...kinds: (keyof Defined)[]): unknown[] =>
   SCOPE.flatMap((type) => kinds.map((kind) => (type as Defined)[kind]).find(Boolean) ?? []);
 
@@ -25,7 +27,8 @@ export function compile<Live>(type: new () => Live, template: string): Type<Live
   const definition = compiler.compileComponent(INSTRUCTIONS, URL, {
     name: NAME,
     type,
-    selector: 'core-compiled',
+    // The framework tells components apart by their selectors.
+    selector: `core-compiled[data-number="${++count}"]`,
     template,
     typeSourceSpan: compiler.createParseSourceSpan('Component', NAME, URL),
     isStandalone: true,

@@ -58,7 +58,7 @@ export class CoreSitePluginsPluginPage implements OnInit {
       !CoreUtils.instance.isFalseOrZero(this.served()?.ptrenabled ?? this.ptrEnabled()) && this.content()?.dataLoaded(),
   );
 
-  protected readonly content = viewChild(CoreSitePluginsPluginContentComponent);
+  readonly content = viewChild(CoreSitePluginsPluginContentComponent);
   protected readonly contentCreated = followPage(() => this.content());
 
   ngOnInit(): void {

@@ -1,0 +1,128 @@
+import { page } from 'vitest/browser';
+import type { CoreSite } from '@/classes/site';
+import { siteHandlers } from '@/classes/delegate';
+import { moduleRoute } from '@/core/courses/frame/module-route';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
+import { CoreCourses } from '@/core/courses/services/courses';
+import { CoreCourseModules } from '@/core/courses/services/module-delegate';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { leaveGuard } from '@/guards/leave';
+import { CoreApp, CoreNavigator } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { openPage, openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { CoreSitePluginsModuleIndexComponent } from './components/module-index/module-index';
+import { CoreSitePluginsPluginPage } from './pages/plugin/plugin';
+import { getPermission } from './services/permission';
+import { CoreSitePluginsModule } from './siteplugins.module';
+
+const COURSE = 20;
+const BOOKING = 2220;
+const FLEET = '/home/siteplugin/local_boat/fleet';
+
+describe('plugins of a site', () => {
+  setUpClient(
+    withFeatures(CoreSitePluginsModule),
+    ...providePages([
+      {
+        path: 'home',
+        canActivateChild: [leaveGuard],
+        children: [
+          {
+            path: '',
+            pathMatch: 'full',
+            loadComponent: () => import('@/core/mainmenu/pages/home/home').then((m) => m.CoreHomePage),
+          },
+          { path: 'siteplugin/:component/:method', component: CoreSitePluginsPluginPage },
+          moduleRoute('siteplugin/:cmId', async () => CoreSitePluginsModuleIndexComponent),
+        ],
+      },
+    ]),
+  );
+
+  async function start(settings: object = {}): Promise<DemoSite> {
+    const demo = demoSite();
+    await demo.control({ settings });
+    await signIn(demo);
+    return demo;
+  }
+
+  it('bring types of activities, which open without a network once they were downloaded', async () => {
+    const demo = await start();
+    await CoreCourses.instance.getUserCourses();
+    const sections = await CoreCourseHelper.instance.getSectionsToShow(COURSE);
+    const module = sections.flatMap(({ modules }) => modules).find(({ id }) => id === BOOKING)!;
+    expect(module.handlerData?.class).toBe('addon-mod-boat');
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+
+    const fixture = await openPages(`/home/siteplugin/${BOOKING}`);
+    await expect.element(page.getByText('Petrel: 3 of 6 seats taken')).toBeVisible();
+
+    // The plugin leaves out the size, and its script the download.
+    const screen = fixture.debugElement.query(
+      ({ componentInstance }) => componentInstance instanceof CoreSitePluginsModuleIndexComponent,
+    ).componentInstance as CoreSitePluginsModuleIndexComponent;
+    await eventually(() => expect(screen.prefetchStatusIcon()).toBe('cloud-done'));
+    expect([screen.canRefresh(), screen.canPrefetch(), screen.canRemoveFiles()]).toEqual([true, false, false]);
+  });
+
+  it.each([
+    { settings: { sitePlugins: false }, why: 'the site has none' },
+    {
+      settings: { config: { tool_mobile_disabledfeatures: 'sitePlugin_mod_boat_mod_boat' } },
+      why: 'it is switched off',
+    },
+  ])('leave no trace when $why', async ({ settings }) => {
+    const isKnown = async (): Promise<boolean> => !!(await CoreCourseModules.instance.findHandler('boat'));
+    await start();
+    await eventually(async () => expect(await isKnown()).toBe(true));
+    await start(settings);
+    await eventually(async () => expect(await isKnown()).toBe(false));
+    const sections = await CoreCourse.instance.getSections(COURSE);
+    expect(sections.length).toBeGreaterThan(0);
+  });
+
+  it.each([
+    ['', false],
+    [';ptrEnabled=0', true],
+    [';ptrEnabled=false', true],
+    [';ptrEnabled=true', false],
+  ])('say whether their pages can be pulled down (%s)', async (parameter, disabled) => {
+    await start();
+    await openPages(FLEET + parameter);
+    await expect.element(page.getByRole('heading', { name: 'Our fleet' })).toBeVisible();
+    await eventually(() => {
+      const refresher = document.querySelector<HTMLIonRefresherElement>('page-core-site-plugins-plugin ion-refresher');
+      expect(refresher?.disabled).toBe(disabled);
+    });
+  });
+
+  it('can keep their page open', async () => {
+    await start();
+    const fixture = await openPages('/home');
+    await CoreNavigator.instance.push('CoreSitePluginsPluginPage', { component: 'local_boat', method: 'fleet' });
+    await expect.element(page.getByRole('heading', { name: 'Our fleet' })).toBeVisible();
+    const { content } = openPage<{ content: CoreSitePluginsPluginPage['content'] }>(fixture);
+    const fleet = content()?.compileComponent()?.componentInstance ?? {};
+
+    fleet['isCounting'] = true;
+    await CoreNavigator.instance.back();
+    expect(openPage(fixture)).toBeInstanceOf(CoreSitePluginsPluginPage);
+    fleet['isCounting'] = false;
+    await CoreNavigator.instance.back();
+    await eventually(() => expect(openPage(fixture)).not.toBeInstanceOf(CoreSitePluginsPluginPage));
+  });
+
+  it('run nothing that others on the way could have changed', async () => {
+    const site = (url: string): CoreSite => ({ getURL: () => url }) as CoreSite;
+    await siteHandlers.known;
+    expect(await getPermission(site('http://school.example'))).toBe('insecure');
+    expect(await getPermission(site('http://localhost.evil.example'))).toBe('insecure');
+    expect(await getPermission(site('https://school.example'))).toBe('allowed');
+  });
+});
