@@ -1,6 +1,6 @@
 import { chromium, type Locator, type Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, startSignedIn, untilKept } from './steps.ts';
+import { control, mainMenu, openFromOutside, signIn, startSignedIn, untilKept } from './steps.ts';
 
 /** "One summer on the coast", with activities of every type. */
 const COURSE = 20;
@@ -172,4 +172,33 @@ test('links in texts lead to activities and courses; a type that the app does no
     .click();
   await expect(page.getByText("Your institution uses an activity that the app doesn't know yet.")).toBeVisible();
   await expect(page.getByText('Open in browser').first()).toBeVisible();
+});
+
+test('a link from outside opens its course in the account of its site, or tells how to get into the course', async ({
+  page,
+  client,
+  site,
+}) => {
+  const other = `${site}-other`;
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/login/credentials?siteUrl=${encodeURIComponent(other)}`);
+  await signIn(page, 'student');
+  await expect(mainMenu(page)).toBeVisible();
+  const open = (id: number): Promise<void> =>
+    openFromOutside(page, `tavlinmobile://link=${encodeURIComponent(`${site}/course/view.php?id=${id}`)}`);
+
+  await control(site, { clearRequests: true });
+  await open(COURSE);
+  await expect(row(page, 'Find your way')).toBeVisible();
+  const { requests } = await control(site);
+  const functions = requests.flatMap((request) => request.functions.map(({ name }) => name));
+  expect(functions).toContain('core_course_get_contents');
+
+  await open(8);
+  const preview = page.locator('page-core-courses-course-preview');
+  await expect(preview.getByText('You will get wet.')).toBeVisible();
+  await preview.getByRole('button', { name: 'Enrol me' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await preview.getByText('Contents').click();
+  await expect(course(page).getByText('Who is coming?')).toBeVisible();
 });

@@ -1,20 +1,8 @@
-import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, enterAddress, mainMenu, screen, signIn, startSignedIn, untilKept } from './steps.ts';
+import { control, enterAddress, mainMenu, openFromOutside, screen, signIn, startSignedIn, untilKept } from './steps.ts';
 
 // Whole journeys: several starts of the app in one test.
 test.describe.configure({ timeout: 120_000 });
-
-/** What the device does when a browser opens an address of the app's scheme. */
-async function openFromOutside(page: Page, url: string): Promise<void> {
-  await page.evaluate((address) => void window.handleOpenURL?.(address), url);
-}
-
-declare global {
-  interface Window {
-    handleOpenURL?: (url: string) => void;
-  }
-}
 
 test('a student finds the school by a careless address, signs in, and is still signed in later', async ({
   page,

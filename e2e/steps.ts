@@ -55,6 +55,17 @@ export async function startSignedIn(page: Page, client: string, site: string, us
   await expect(mainMenu(page)).toBeVisible({ timeout: FIRST_SIGN_IN });
 }
 
+/** What the device does when a browser, or another app, opens an address of the app's scheme. */
+export async function openFromOutside(page: Page, url: string): Promise<void> {
+  await page.evaluate((address) => void window.handleOpenURL?.(address), url);
+}
+
+declare global {
+  interface Window {
+    handleOpenURL?: (url: string) => void;
+  }
+}
+
 /** Waits until the app can open without a network. */
 export async function untilKept(page: Page): Promise<void> {
   const allKept = () =>

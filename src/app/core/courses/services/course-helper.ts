@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { translatedError } from '@/classes/translated-error';
 import type { CorePageParams } from '@/services/navigator';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
@@ -41,16 +42,22 @@ export class CoreCourseHelperProvider {
 
   // Opening
 
-  /** Opens the page of a course, at a section or a module when `params` name one. */
+  /**
+   * Opens the page of a course, at a section or a module when `params` name one. Who may not enter it sees what it is
+   * about, and how to get in.
+   */
   async openCourse(course: CoreCourseRecord, params: CorePageParams = {}): Promise<void> {
-    await CoreNavigator.instance.push('CoreCourseSectionPage', { ...params, courseId: course.id, course });
+    const isOpen = await this.mayEnter(course);
+    await (isOpen
+      ? CoreNavigator.instance.push('CoreCourseSectionPage', { ...params, courseId: course.id, course })
+      : CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId: course.id, course }));
   }
 
   /** The same for who knows only its id, in the account that is given. */
   async getAndOpenCourse(courseId: number, params: CorePageParams = {}, siteId?: string): Promise<void> {
     if (siteId && siteId !== CoreSites.instance.getCurrentSiteId()) {
-      const { CoreLoginHelper } = await import('@/core/login/services/helper');
-      await CoreLoginHelper.instance.redirect('CoreCourseSectionPage', { ...params, courseId }, siteId);
+      const { CoreLoginHelper, CoreLoginHelperProvider } = await import('@/core/login/services/helper');
+      await CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, courseId }, siteId);
       return;
     }
     const loading = await CoreDomUtils.instance.showModalLoading();
@@ -176,6 +183,12 @@ export class CoreCourseHelperProvider {
       CoreFilepool.instance.removeFilesByComponent(CoreSites.instance.getCurrentSiteId(), COURSE_COMPONENT, courseId),
     ]);
     await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED);
+  }
+
+  /** Also people who aren't in a course may be let in. Without an answer its page tells what is wrong. */
+  private async mayEnter({ id, isEnrolled }: CoreCourseRecord): Promise<boolean> {
+    const state = isEnrolled === false ? await ignoreErrors(CoreCourses.instance.getEnrolmentState(id)) : undefined;
+    return !state || state.isEnrolled || state.canAccessCourse;
   }
 
   private async confirmCourses(courseIds: readonly number[]): Promise<void> {

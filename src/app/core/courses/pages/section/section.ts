@@ -13,6 +13,7 @@ import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
@@ -71,6 +72,8 @@ export class CoreCourseSectionPage implements OnInit {
   protected readonly downloadEnabled = signal(false);
   /** Why there is nothing to show. */
   protected readonly failure = signal('');
+  /** The site doesn't let the user in: trying again won't help. */
+  protected readonly isRefused = signal(false);
 
   private readonly formatComponent = viewChild(CoreCourseFormatComponent);
   private readonly tabComponents = viewChildren(CoreDynamicComponent);
@@ -100,8 +103,14 @@ export class CoreCourseSectionPage implements OnInit {
     } catch (error) {
       const unknown: string = Translate.instance.instant('core.course.couldnotloadsections');
       const message = CoreDomUtils.instance.getErrorMessage(error);
+      this.isRefused.set(isWebServiceError(error));
       this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
     }
+  }
+
+  /** It tells how to get into the course. */
+  protected openPreview(): void {
+    void CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId: this.courseId() });
   }
 
   protected refresh(event: Event): void {

@@ -137,7 +137,12 @@ export class LoginNavigation {
   }
 }
 
+/** The account is open by then, also when the course can't be. */
 async function openCourse({ courseId, ...params }: CorePageParams = {}): Promise<void> {
-  const { CoreCourseHelper } = await import('@/core/courses/services/course-helper');
-  await CoreCourseHelper.instance.getAndOpenCourse(idParam(courseId), params);
+  try {
+    const { CoreCourseHelper } = await import('@/core/courses/services/course-helper');
+    await CoreCourseHelper.instance.getAndOpenCourse(idParam(courseId), params);
+  } catch (error) {
+    void CoreDomUtils.instance.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+  }
 }
