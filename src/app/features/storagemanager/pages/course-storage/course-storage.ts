@@ -13,10 +13,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import type { CoreCourseRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { idParam } from '@/singletons/params';
@@ -48,13 +50,16 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
 export class AddonStorageManagerCourseStoragePage implements OnInit {
   readonly courseId = input.required({ transform: idParam });
 
-  protected readonly course = inject(CoreNavigatorProvider).getRecords<{ course: CoreCourseRecord }>().course;
+  protected readonly course = signal(inject(CoreNavigatorProvider).getRecords<{ course: CoreCourseRecord }>().course);
   protected readonly loaded = signal(false);
   protected readonly sections = signal<readonly MeasuredSection[]>([]);
   protected readonly totalSize = computed(() => sumOfSizes(this.sections()));
 
   ngOnInit(): void {
     void this.load();
+    if (!this.course()) {
+      void ignoreErrors(this.loadCourse());
+    }
   }
 
   protected deleteForCourse(): Promise<void> {
@@ -103,6 +108,11 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
       await this.load();
       void loading.dismiss();
     }
+  }
+
+  /** After a reload only its number is known. */
+  private async loadCourse(): Promise<void> {
+    this.course.set(await CoreCourses.instance.getCourse(this.courseId()));
   }
 
   private async load(): Promise<void> {
