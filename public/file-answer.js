@@ -22,13 +22,15 @@ async function answerWithFile(request, file, moreHeaders = () => ({})) {
   return new Response(request.method === 'HEAD' ? null : body, { status: range ? 206 : 200, headers });
 }
 
-/** Browsers take a text for Western European unless they are told otherwise. */
 async function contentType(file) {
-  if (!file.type.startsWith('text/')) {
-    return file.type || 'application/octet-stream';
-  }
-  const start = new Uint8Array(await file.slice(0, 65536).arrayBuffer());
-  return start.some((byte) => byte > 127) && isUTF8(start) ? `${file.type}; charset=utf-8` : file.type;
+  const start = file.type.startsWith('text/') ? await file.slice(0, 65536).arrayBuffer() : new ArrayBuffer();
+  return typeOfText(file.type, new Uint8Array(start)) || 'application/octet-stream';
+}
+
+/** Browsers take a text for Western European unless they are told otherwise. */
+function typeOfText(type, start) {
+  const isUnknown = type.startsWith('text/') && !type.includes('charset');
+  return isUnknown && start.some((byte) => byte > 127) && isUTF8(start) ? `${type}; charset=utf-8` : type;
 }
 
 function isUTF8(start) {

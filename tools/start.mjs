@@ -45,7 +45,7 @@ site.on('close', (code) => fail(`The demo site stopped (${code}).`));
 await answers(`http://localhost:${clientPort}/`);
 await answers(`http://localhost:${sitePort}/`);
 console.log(`
-  Open        http://localhost:${clientPort}
+  Open        http://client.localhost:${clientPort}
   Your site   http://localhost:${sitePort}
   Sign in as  student or teacher, password "school"
 

@@ -1,12 +1,13 @@
 // Serves the pages of packages on their own host: content/p/<key>/<path>. It keeps none of their files. Each request
 // becomes a question to the player page with that key, which hands it on to the app.
 
-importScripts('../file-answer.js');
+importScripts('../file-answer.js', 'archive.js');
 
 const SCOPE = self.registration.scope;
 const PLAYER = `${SCOPE}player.html`;
-/** The player pages by their keys. The browser ends a worker when it likes, and with it this list. */
+/** The player pages by their keys, and what their packages lie in. The browser ends a worker with all this when it likes. */
 const players = new Map();
+const archives = new Map();
 
 addEventListener('install', (event) => {
   self.skipWaiting();
@@ -36,8 +37,35 @@ addEventListener('fetch', (event) => {
 });
 
 async function serve(request, key, path) {
-  const file = request.method === 'GET' || request.method === 'HEAD' ? await ask(key, path) : undefined;
+  if (request.method !== 'GET' && request.method !== 'HEAD') {
+    return new Response(null, { status: 405, headers: { allow: 'GET, HEAD' } });
+  }
+  const found = await findInArchive(key, path);
+  if (found && !request.headers.has('range')) {
+    // Straight from memory: every detour counts where a page has hundreds of files.
+    const headers = { 'content-type': typeOfText(found.type, found.content.subarray(0, 65536)) };
+    return new Response(request.method === 'HEAD' ? null : found.content, { headers });
+  }
+  const file = found ? new Blob([found.content], { type: found.type }) : await ask(key, path);
   return file ? answerWithFile(request, file) : new Response(null, { status: 404 });
+}
+
+/** A package that is one archive is asked for once. */
+async function findInArchive(key, path) {
+  if (!archives.has(key)) {
+    archives.set(
+      key,
+      ask(key, '').then((archive) => archive && openArchive(archive)),
+    );
+  }
+  try {
+    return await (
+      await archives.get(key)
+    )?.(decodeURIComponent(path));
+  } catch {
+    // The app may know better.
+    return undefined;
+  }
 }
 
 async function ask(key, path) {

@@ -14,6 +14,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./forum'),
   () => import('./questions'),
   () => import('./quiz'),
+  () => import('./scorm'),
   () => import('./sites'),
 ];
 

@@ -1,8 +1,10 @@
 // Runs the benchmarks in a real browser and prints a line for each. Words on the command line choose some by name.
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { Uint8ArrayReader, Uint8ArrayWriter, ZipReader } from '@zip.js/zip.js';
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright';
+import { scorms } from '../../demo-site/school/activities/scorm.ts';
 import { startDemoSite } from '../../demo-site/server.ts';
 import { serveFolder } from '../serve.mjs';
 
@@ -45,6 +47,11 @@ for (const [index, { name, atMost }] of list.entries()) {
 }
 
 await page.close();
+const packages = 'opening a SCORM package of 300 files offline, against the same files from a static server';
+if (wanted(packages)) {
+  report(packages, await comparePackages(), 1.5);
+}
+
 const signedInStart =
   'opening the app of a signed-in user until the main menu can be used, offline, against empty tabs';
 if (wanted(signedInStart)) {
@@ -85,17 +92,9 @@ async function compareStarts(chrome: Browser, subject: string, reference: string
 /** The same in one window that has seen both before. The first tab shows its page, and another one can be tapped. */
 async function compareSignedInStarts(window: BrowserContext): Promise<number> {
   const first = await window.newPage();
-  await first.goto(`${client.url}/login/credentials?siteUrl=${encodeURIComponent(`${site.url}/demo/bench-start`)}`);
-  await first.getByRole('textbox', { name: 'User name' }).fill('student');
-  await first.getByRole('textbox', { name: 'Password' }).fill('school');
-  await first.getByRole('button', { name: 'Sign in', exact: true }).click();
-  await first.waitForURL(/home/);
-  await first.waitForTimeout(3000);
+  await signIn(first, 'bench-start');
   await first.close();
-
-  // Both apps still come from this machine: only what they know of the network is that there is none.
-  await window.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => false }));
-  await window.route(`${site.url}/**`, (route) => route.abort());
+  await takeNetworkAway(window);
 
   const times: [number[], number[]] = [[], []];
   for (let round = 0; round < 12; round++) {
@@ -115,6 +114,100 @@ async function compareSignedInStarts(window: BrowserContext): Promise<number> {
     }
   }
   return median(times[0]) / median(times[1]);
+}
+
+/** From the tap until the first page of the package has loaded. Its files lie packed on the device. */
+async function comparePackages(): Promise<number> {
+  const folder = await mkdtemp(join(tmpdir(), 'package-'));
+  await unpackLights(join(folder, 'files'));
+  const plain = await serveFolder(join(folder, 'files'));
+  const window = await chromium.launchPersistentContext(join(folder, 'profile'), {
+    executablePath: process.env.CHROME_BIN,
+  });
+
+  // Two names of one site, as in a real deployment: browsers keep the storage of other sites from frames.
+  const address = client.url.replace('//localhost', '//client.localhost');
+  const app = await window.newPage();
+  await signIn(app, 'bench-package', address);
+  const times: [number[], number[]] = [[], []];
+  for (let round = 0; round < 12; round++) {
+    await app.goto(`${address}/home/scorm/2071`);
+    const enter = app.getByRole('button', { name: 'Enter' });
+    await enter.waitFor();
+    await app.waitForTimeout(1000);
+    const tapped = enter.evaluate(
+      (button) =>
+        new Promise<number>((resolve) =>
+          button.addEventListener('click', () => resolve(performance.timeOrigin + performance.now())),
+        ),
+    );
+    await enter.click();
+    const time = (await timeOfLoad(app)) - (await tapped);
+    await app.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await enter.waitFor();
+
+    const reference = await window.newPage();
+    await reference.goto(plain.url);
+    const plainTime = (await timeOfLoad(reference)) - (await reference.evaluate(() => performance.timeOrigin));
+    await reference.close();
+    if (round === 0) {
+      // It was downloaded. From now on there is no network.
+      await takeNetworkAway(window);
+    } else if (round > 1) {
+      times[0].push(time);
+      times[1].push(plainTime);
+    }
+  }
+  await window.close();
+  await plain.stop();
+  await rm(folder, { recursive: true });
+  return median(times[0]) / median(times[1]);
+}
+
+/** The files of the package with 300 of them, as a web server would have them. */
+async function unpackLights(folder: string): Promise<void> {
+  const lights = scorms()[1].files?.[0].content();
+  const bytes = Buffer.concat([...(lights?.read(0, lights.size) ?? [])]);
+  for (const entry of await new ZipReader(new Uint8ArrayReader(bytes)).getEntries()) {
+    if (!entry.directory) {
+      await mkdir(join(folder, dirname(entry.filename)), { recursive: true });
+      await writeFile(join(folder, entry.filename), await entry.getData(new Uint8ArrayWriter()));
+    }
+  }
+}
+
+/** When the page with the lights, alone or in a frame, had loaded all its files. */
+async function timeOfLoad(window: Page): Promise<number> {
+  for (const end = Date.now() + 60_000; Date.now() < end;) {
+    for (const frame of window.frames()) {
+      const time = await frame
+        .evaluate(() => {
+          const [{ loadEventEnd }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+          return 'lightsShown' in window && loadEventEnd ? performance.timeOrigin + loadEventEnd : 0;
+        })
+        .catch(() => 0);
+      if (time) {
+        return time;
+      }
+    }
+    await window.waitForTimeout(50);
+  }
+  throw new Error('The package did not load.');
+}
+
+async function signIn(window: Page, name: string, address = client.url): Promise<void> {
+  await window.goto(`${address}/login/credentials?siteUrl=${encodeURIComponent(`${site.url}/demo/${name}`)}`);
+  await window.getByRole('textbox', { name: 'User name' }).fill('student');
+  await window.getByRole('textbox', { name: 'Password' }).fill('school');
+  await window.getByRole('button', { name: 'Sign in', exact: true }).click();
+  await window.waitForURL(/home/);
+  await window.waitForTimeout(3000);
+}
+
+/** The apps still come from this machine: only what they know of the network is that there is none. */
+async function takeNetworkAway(window: BrowserContext): Promise<void> {
+  await window.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => false }));
+  await window.route(`${site.url}/**`, (route) => route.abort());
 }
 
 function median(values: number[]): number {

@@ -11,9 +11,8 @@ export interface CoreArchive {
  * Opens a stored archive, such as a package for `CoreContentHost`. Never unpacked, a package of a thousand files is
  * there whole or not at all, and is removed as one file.
  */
-export async function openArchive(url: string): Promise<CoreArchive> {
-  const entry = await CoreFile.instance.getFile(url);
-  const archive = await CoreFile.instance.getFileObjectFromFileEntry(entry);
+export async function openArchive(stored: string | Blob): Promise<CoreArchive> {
+  const archive = typeof stored === 'string' ? await readStored(stored) : stored;
   const { BlobReader, BlobWriter, ZipReader } = await import('@zip.js/zip.js/lib/zip-core-custom.js');
   const reader = new ZipReader(new BlobReader(archive), { useWebWorkers: false, useCompressionStream: true });
   const files = new Map<string, FileEntry>();
@@ -39,4 +38,8 @@ export async function openArchive(url: string): Promise<CoreArchive> {
       return content;
     },
   };
+}
+
+async function readStored(url: string): Promise<Blob> {
+  return CoreFile.instance.getFileObjectFromFileEntry(await CoreFile.instance.getFile(url));
 }

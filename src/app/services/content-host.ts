@@ -11,6 +11,11 @@ export interface CoreContentSource {
    * the blob decides what the browser makes of it. Paths come from the package: hand out only what belongs to it.
    */
   getFile(path: string): Promise<Blob | undefined>;
+  /**
+   * A zip archive with all or most of the files: they are read from it without asking for each. `getFile` is asked for
+   * the rest.
+   */
+  readonly archive?: Blob;
   /** A page has called `parent.connectToApp()`. What comes through the port is the package's word: check it. */
   connected?(port: MessagePort): void;
 }
@@ -181,6 +186,9 @@ export class CoreContentPlayer {
 
   private async getFile(address: string): Promise<Blob | undefined> {
     try {
+      if (!address) {
+        return this.source?.archive;
+      }
       const path = decodeURIComponent(address);
       return await (path.startsWith(OWN_FILES) ? getOwnFile(path.slice(OWN_FILES.length)) : this.source?.getFile(path));
     } catch (error) {

@@ -52,4 +52,4 @@ export type AddonModScormCommand =
 
 /** What the page tells the app. Packages can say the same, so the app checks every word. */
 export type AddonModScormMessage =
-  { save: string; tracks: AddonModScormTrack[] } | { event: string } | { opened: true } | { closed: true };
+  { save: string; tracks: AddonModScormTrack[] } | { event: string } | { closed: true };

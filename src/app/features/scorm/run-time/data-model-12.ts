@@ -33,7 +33,7 @@ export interface AddonModScormStore {
     tracks: AddonModScormTrack[],
     scorm: { id: number },
     offline: boolean,
-    userData: Record<number, Record<string, Value>>,
+    userData: ReadonlyMap<number, ReadonlyMap<string, Value>>,
   ): boolean;
 }
 
@@ -67,6 +67,8 @@ export class AddonModScormDataModel12 {
   canNavigate = true;
 
   private readonly scoes = new Map<number, Sco>();
+  /** The current values of all of them. */
+  private readonly values = new Map<number, Sco['values']>();
   private initialized = false;
   private lastError = '0';
   private autoCommit?: ReturnType<typeof setTimeout>;
@@ -96,7 +98,7 @@ export class AddonModScormDataModel12 {
   loadSco(scoId: number): void {
     this.scoId = scoId;
     if (!this.scoes.has(scoId)) {
-      this.scoes.set(scoId, this.makeSco({ userdata: {}, defaultdata: {} }));
+      this.addSco(scoId, { userdata: {}, defaultdata: {} });
     }
   }
 
@@ -287,8 +289,14 @@ export class AddonModScormDataModel12 {
 
   private init(userData: AddonModScormUserData): void {
     for (const [scoId, data] of Object.entries(userData)) {
-      this.scoes.set(Number(scoId), this.makeSco(data));
+      this.addSco(Number(scoId), data);
     }
+  }
+
+  private addSco(scoId: number, data: AddonModScormScoData): void {
+    const sco = this.makeSco(data);
+    this.scoes.set(scoId, sco);
+    this.values.set(scoId, sco.values);
   }
 
   private makeSco({ userdata, defaultdata }: AddonModScormScoData): Sco {
@@ -352,8 +360,7 @@ export class AddonModScormDataModel12 {
   }
 
   private save(tracks: AddonModScormTrack[]): boolean {
-    const values = Object.fromEntries([...this.scoes].map(([id, sco]) => [id, Object.fromEntries(sco.values)]));
-    return this.store.saveTracksSync(this.scoId, this.attempt, tracks, this.scorm, this.offline, values);
+    return this.store.saveTracksSync(this.scoId, this.attempt, tracks, this.scorm, this.offline, this.values);
   }
 
   private finalStatus(): Value {

@@ -1,19 +1,12 @@
 // The script of the page around a package. It stands alone: tools/scorm-page.mjs builds it.
-import { AddonModScormCommand, AddonModScormMessage, AddonModScormStart, AddonModScormTrack } from './contract';
-import { AddonModScormDataModel12 } from './data-model-12';
+import type { AddonModScormCommand, AddonModScormMessage } from './contract';
+import type { AddonModScormDataModel12 } from './data-model-12';
+import { makeModel, readJournal } from './journal';
 
 /** What the player page of the packages' host offers. */
 interface PlayerWindow extends Window {
   connectToApp(): MessagePort;
 }
-
-interface Save {
-  id: string;
-  tracks: AddonModScormTrack[];
-}
-
-/** Begins the names of what waits in the browser's storage; then come the session and a count. */
-const JOURNAL = 'scorm/';
 
 /**
  * Runs in the page directly above a SCO, on the host of packages: there the SCO finds the object "API". What it saves
@@ -31,7 +24,6 @@ function playSco(): void {
       (window as Window & { API?: object }).API = model;
       frame = document.createElement('iframe');
       frame.allow = 'fullscreen; autoplay';
-      frame.onload = () => send({ opened: true });
       frame.src = data.start.src;
       document.body.append(frame);
     } else if ('collect' in data) {
@@ -56,42 +48,6 @@ async function endSco(model: AddonModScormDataModel12, frame: HTMLIFrameElement 
     model.LMSCommit('');
   }
   model.stop();
-}
-
-function makeModel(
-  start: AddonModScormStart,
-  session: string,
-  send: (message: AddonModScormMessage) => void,
-): AddonModScormDataModel12 {
-  let count = 0;
-  const store = {
-    saveTracksSync: (_scoId: number, _attempt: number, tracks: AddonModScormTrack[]): boolean => {
-      if (!tracks.length) {
-        return true;
-      }
-      const id = `${JOURNAL}${session}/${String(++count).padStart(6, '0')}`;
-      let isWritten = true;
-      try {
-        localStorage.setItem(id, JSON.stringify(tracks));
-      } catch {
-        // No room. The app gets it all the same, but the SCO must not count on it.
-        isWritten = false;
-      }
-      send({ save: id, tracks });
-      return isWritten;
-    },
-  };
-  const events = { trigger: (event: string) => send({ event }) };
-  const { scorm, scoId, attempt, userData, mode, offline } = start;
-  return new AddonModScormDataModel12(events, store, '', scorm, scoId, attempt, userData, mode, offline);
-}
-
-/** What a page that was killed has left, in the order in which it was saved. */
-function readJournal(session: string): Save[] {
-  return Object.keys(localStorage)
-    .filter((id) => id.startsWith(`${JOURNAL}${session}/`))
-    .sort()
-    .map((id) => ({ id, tracks: JSON.parse(localStorage.getItem(id) ?? '[]') as AddonModScormTrack[] }));
 }
 
 playSco();

@@ -21,7 +21,7 @@ const END_TIME_LIMIT = 3000;
 /** More than the standard allows for any element. */
 const MOST_CHARACTERS = 100_000;
 
-const EVENTS = [UPDATE_TOC_EVENT, LAUNCH_NEXT_SCO_EVENT, LAUNCH_PREV_SCO_EVENT, GO_OFFLINE_EVENT];
+const EVENTS = [LAUNCH_NEXT_SCO_EVENT, LAUNCH_PREV_SCO_EVENT, GO_OFFLINE_EVENT];
 
 const logger = CoreLogger.getInstance('AddonModScormPackagePlayer');
 
@@ -35,12 +35,21 @@ export class AddonModScormPackagePlayer {
 
   private constructor(
     private readonly place: AddonModScormPlace,
-    archive: CoreArchive,
+    archive: Blob,
     /** Hears of all that a SCO has saved, once it is stored. */
     private readonly saved: (scoId: number, tracks: AddonModScormTrack[]) => void,
   ) {
+    // Most packages never need it.
+    let opened: Promise<CoreArchive> | undefined;
     this.publication = CoreContentHost.instance.publish({
-      getFile: async (path) => (path === PAGE ? makePage() : archive.getFile(path)),
+      archive,
+      getFile: async (path) => {
+        if (path === PAGE) {
+          return makePage();
+        }
+        opened ??= openArchive(archive);
+        return (await opened).getFile(path);
+      },
       connected: (port) => this.session?.connect(port),
     });
   }
@@ -50,7 +59,7 @@ export class AddonModScormPackagePlayer {
     place: AddonModScormPlace,
     saved: (scoId: number, tracks: AddonModScormTrack[]) => void,
   ): Promise<AddonModScormPackagePlayer> {
-    return new AddonModScormPackagePlayer(place, await openArchive(packageUrl), saved);
+    return new AddonModScormPackagePlayer(place, await CoreContentHost.instance.readStored(packageUrl), saved);
   }
 
   /** Gives the address for the frame. The SCO that was played before must have ended. */
@@ -182,11 +191,15 @@ class ScoSession {
     if (closed === true) {
       this.ended.resolve();
     } else if (typeof event === 'string' && EVENTS.includes(event)) {
-      const { scorm, attempt, siteId } = this.place;
-      CoreEvents.trigger(event, { scormId: scorm.id, scoId: this.scoId, attempt }, siteId);
+      this.trigger(event);
     } else if (typeof save === 'string' && save.startsWith(`scorm/${this.id}/`)) {
       this.storing = this.storing.then(() => this.store(save, readTracks(tracks)));
     }
+  }
+
+  private trigger(event: string): void {
+    const { scorm, attempt, siteId } = this.place;
+    CoreEvents.trigger(event, { scormId: scorm.id, scoId: this.scoId, attempt }, siteId);
   }
 
   private async store(id: string, tracks: AddonModScormTrack[]): Promise<void> {
@@ -195,6 +208,7 @@ class ScoSession {
       if (this.storesSaves && tracks.length) {
         await AddonModScormOffline.instance.saveTracks(this.place, this.scoId, tracks, id);
         this.saved?.(tracks);
+        this.trigger(UPDATE_TOC_EVENT);
       }
       this.tell({ stored: id });
     } catch (error) {

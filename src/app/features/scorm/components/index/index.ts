@@ -18,6 +18,7 @@ import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreContentHost } from '@/services/content-host';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -169,7 +170,12 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
   protected override async fetchContent(): Promise<AddonModScormRecord> {
     const cmId = this.module().id;
     const scorm = await AddonModScorm.instance.getScorm(this.courseId(), cmId);
-    this.errorMessage.set(AddonModScorm.instance.whyUnplayable(scorm));
+    const obstacle = AddonModScorm.instance.whyUnplayable(scorm);
+    this.errorMessage.set(obstacle);
+    if (!obstacle) {
+      // The player starts faster when it was opened before.
+      void CoreContentHost.instance.install();
+    }
     if (!scorm.warningMessage) {
       await this.fetchAttempts(scorm, { cmId });
     }

@@ -182,6 +182,8 @@ export class AddonModScormPlayerPage implements OnInit {
     await this.syncBlock.take(AddonModScormProvider.COMPONENT, scorm.id);
     await AddonModScormSync.instance.collectLeftBehind(scorm.id, this.siteId);
 
+    const stored = AddonModScorm.instance.getStoredPackage(scorm, this.siteId);
+    stored.catch(() => undefined);
     // The learner may have gone on elsewhere: an old answer would be written over what was done there.
     const current = { cmId, readingStrategy: ReadingStrategy.PreferNetwork };
     const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, current);
@@ -209,7 +211,7 @@ export class AddonModScormPlayerPage implements OnInit {
       this.errorMessage.set('addon.mod_scorm.errornovalidsco');
       return undefined;
     }
-    const packageUrl = await AddonModScorm.instance.getStoredPackage(scorm, this.siteId);
+    const packageUrl = await stored;
     this.player = await AddonModScormPackagePlayer.open(packageUrl, this.place(scorm), (scoId, tracks) =>
       this.tracksSaved(scoId, tracks),
     );
