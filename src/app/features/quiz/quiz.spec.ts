@@ -136,8 +136,35 @@ describe('a quiz', () => {
     expect(all).toHaveLength(1);
   });
 
+  it('loses nothing of a page that stays because the next one can’t be loaded', async () => {
+    await begin();
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    const field = page.getByRole('textbox').first();
+    await userEvent.type(field, 'sun');
+    // The page arrives; then the network is gone.
+    await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_get_attempt_data', times: 1000 }] });
+    await page.getByRole('button', { name: 'Next' }).first().click();
+    await answerAlert('OK');
+    await userEvent.fill(field, 'moon');
+    await eventually(async () => expect(await AddonModQuizOffline.instance.getAttempt(attempt.id)).toBeDefined());
+    await demo.control({ clearFaults: true });
+
+    // As after a restart.
+    const waiting = (await AddonModQuizOffline.instance.getAttempt(attempt.id))!;
+    expect((await AddonModQuizSync.instance.sendAttempt(quiz, waiting, {})).warnings).toEqual([]);
+    expect(await htmlOnSite(2)).toContain('value="moon"');
+  });
+
   describe('that is being answered', () => {
-    function watch(period: number, offline = false): { autoSave: AddonModQuizAutoSave; field: HTMLInputElement } {
+    const playedNow = () => ({
+      quiz,
+      attempt,
+      preflightData: {},
+      offline: signal(false),
+      refreshChecks: async () => undefined,
+    });
+
+    function watch(period: number): { autoSave: AddonModQuizAutoSave; field: HTMLInputElement } {
       const form = document.createElement('form');
       form.innerHTML = `<input type="hidden" name="q${attempt.uniqueid}:2_:sequencecheck" value="1">
         <input name="q${attempt.uniqueid}:2_answer" aria-label="Answer">`;
@@ -146,12 +173,7 @@ describe('a quiz', () => {
         () => form,
         () => form,
       );
-      const played = {
-        quiz: { ...quiz, autosaveperiod: period },
-        attempt,
-        preflightData: {},
-        offline: signal(offline),
-      };
+      const played = { ...playedNow(), quiz: { ...quiz, autosaveperiod: period } };
       autoSave.startCheckChangesProcess(played);
       onTestFinished(() => {
         autoSave.cancelAutoSave();
@@ -199,9 +221,8 @@ describe('a quiz', () => {
       await begin();
       const { autoSave, field } = watch(60);
       field.value = 'moon';
-      const played = { quiz, attempt, preflightData: {}, offline: signal(false) };
       await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });
-      const saving = autoSave.save(played);
+      const saving = autoSave.save(playedNow());
       await autoSave.forgetPage(attempt);
       await saving;
       expect(autoSave.onError()()).toBe(false);

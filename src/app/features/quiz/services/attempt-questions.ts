@@ -4,6 +4,14 @@ import { Translate } from '@/singletons/platform';
 
 class QuestionTypes extends makeSingleton(CoreQuestionDelegate) {}
 
+/** In place of a sequence check: the answer is newer than all that the site has, which was sent from here too. */
+export const UNKNOWN_CHECK = '';
+
+/** Whether some of the answers have such a check. The site would pass over them without a word. */
+export function hasUnknownChecks(answers: CoreQuestionAnswers): boolean {
+  return Object.entries(answers).some(([name, value]) => name.endsWith(':sequencecheck') && value === UNKNOWN_CHECK);
+}
+
 /** Fields in which nothing was answered. */
 const EMPTY_VALUES = ['', '0', '-1'];
 

@@ -8,7 +8,7 @@ import { CoreSites, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
-import { isAnswered } from './attempt-questions';
+import { UNKNOWN_CHECK, isAnswered } from './attempt-questions';
 import { getKnownPreflightData } from './preflight-memory';
 import { AddonModQuiz, AddonModQuizProvider } from './quiz';
 import { AddonModQuizOffline, AddonModQuizOfflineAttempt } from './quiz-offline';
@@ -122,12 +122,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     for (const question of questions) {
       const prefix = `q${attempt.uniqueid}:${question.slot}_`;
       const own = Object.entries(kept).filter(([name]) => name.startsWith(prefix));
-      const check = kept[`${prefix}:sequencecheck`];
+      const checkName = `${prefix}:sequencecheck`;
+      const check = kept[checkName];
       if (!own.length) {
         continue;
       }
-      if (check === String(question.sequencecheck)) {
-        Object.assign(answers, Object.fromEntries(own));
+      if (check === UNKNOWN_CHECK || check === String(question.sequencecheck)) {
+        Object.assign(answers, Object.fromEntries(own), { [checkName]: String(question.sequencecheck) });
       } else {
         discarded ||= await this.differsFromSite(question, own, attempt, preflightData, siteId);
       }

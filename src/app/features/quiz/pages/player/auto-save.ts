@@ -3,6 +3,7 @@ import { CoreQuestionAnswers, CoreQuestionHelper } from '@/features/question';
 import { CoreLogger } from '@/singletons/logger';
 import { PopoverController } from '@/singletons/platform';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
+import { hasUnknownChecks } from '../../services/attempt-questions';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
 import type { AddonModQuizAttempt, AddonModQuizPreflightData, AddonModQuizQuiz } from '../../services/quiz-records';
@@ -15,6 +16,8 @@ export interface AddonModQuizPlayed {
   attempt: AddonModQuizAttempt;
   preflightData: AddonModQuizPreflightData;
   offline: Signal<boolean>;
+  /** Puts the present sequence checks into the form. */
+  refreshChecks(): Promise<void>;
 }
 
 /**
@@ -131,7 +134,12 @@ export class AddonModQuizAutoSave {
     try {
       await this.keep(played, answers);
       if (!offline()) {
-        await AddonModQuiz.instance.saveAttempt(quiz, attempt, answers, preflightData, false);
+        let sent = answers;
+        if (hasUnknownChecks(answers)) {
+          await played.refreshChecks();
+          sent = this.getAnswers();
+        }
+        await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, preflightData, false);
         await this.forget(attempt, answers);
       }
       if (round === this.round) {
@@ -190,6 +198,7 @@ export class AddonModQuizAutoSave {
   async forgetPage(attempt: AddonModQuizAttempt): Promise<void> {
     this.cancelAutoSave();
     this.sendings++;
+    this.previousAnswers &&= this.getAnswers();
     await this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(attempt.id));
     this.stored = undefined;
   }

@@ -31,6 +31,7 @@ import {
   CoreQuestionComponent,
   CoreQuestionHelper,
   CoreQuestionRecord,
+  CoreQuestionSequenceChecks,
 } from '@/features/question';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
@@ -45,7 +46,7 @@ import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../
 import { AddonModQuizQuestionHeaderComponent } from '../../components/question-header/question-header';
 import { AddonModQuizAnswerSending } from '../../services/answer-sending';
 import { readSituation } from '../../services/attempt-situation';
-import { answeredOnDevice, getPreventSubmitMessages } from '../../services/attempt-questions';
+import { UNKNOWN_CHECK, answeredOnDevice, getPreventSubmitMessages } from '../../services/attempt-questions';
 import { AddonModQuiz, AddonModQuizProvider, AddonModQuizReadOptions } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
@@ -447,11 +448,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     const fresh = await CoreUtils.instance.ignoreErrors(this.readQuestionsAgain());
     const checks = CoreQuestion.instance.getSequenceChecks(fresh ?? []);
     const answers = this.getAnswers();
-    if (Object.values(checks).some(({ name, value }) => name in answers && answers[name] !== value)) {
+    if (Object.values(checks).some(({ name, value }) => answers[name] && answers[name] !== value)) {
       // What was answered elsewhere is newer.
       await this.autoSave.forgetPage(attempt);
       await CoreUtils.instance.ignoreErrors(this.loadPage(attempt.currentpage));
       void CoreDomUtils.instance.showAlertTranslated('core.notice', 'addon.mod_quiz.changedelsewhere');
+    } else {
+      this.replaceChecks(checks);
     }
   }
 
@@ -499,6 +502,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       state = await this.sending.send(quiz, attempt, answers, this.preflightData, userFinish, timeUp);
     } catch (error) {
       if (errorCodeOf(error) !== OUT_OF_SEQUENCE) {
+        this.markChecksAsOld();
         throw error;
       }
       const isFixed = await CoreUtils.instance.promiseWorks(this.fixSequenceChecks());
@@ -507,6 +511,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       }
       return this.processAttempt(userFinish, timeUp, true, extra);
     }
+    this.markChecksAsOld();
     if (this.offline()) {
       this.autoSave.cancelAutoSave();
     } else {
@@ -534,7 +539,22 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   private async fixSequenceChecks(): Promise<void> {
-    const checks = CoreQuestion.instance.getSequenceChecks(await this.readQuestionsAgain());
+    this.replaceChecks(CoreQuestion.instance.getSequenceChecks(await this.readQuestionsAgain()));
+  }
+
+  /**
+   * The site has taken the page, or may have: its questions have gone on. If the next page can't be loaded, the user
+   * goes on with this one, and what is changed on it must not pass for an answer to the state before.
+   */
+  private markChecksAsOld(): void {
+    if (!this.offline()) {
+      const checks = CoreQuestion.instance.getSequenceChecks(this.questions());
+      Object.values(checks).forEach((check) => (check.value = UNKNOWN_CHECK));
+      this.replaceChecks(checks);
+    }
+  }
+
+  private replaceChecks(checks: CoreQuestionSequenceChecks): void {
     this.questionComponents().forEach((question) => question.replaceSequenceCheck(checks));
   }
 
@@ -658,7 +678,16 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   private getPlayed(): AddonModQuizPlayed | undefined {
     const [quiz, attempt] = [this.quiz(), this.attempt()];
-    return quiz && attempt && { quiz, attempt, preflightData: this.preflightData, offline: this.offline };
+    return (
+      quiz &&
+      attempt && {
+        quiz,
+        attempt,
+        preflightData: this.preflightData,
+        offline: this.offline,
+        refreshChecks: () => this.fixSequenceChecks(),
+      }
+    );
   }
 
   private getReadOptions(): AddonModQuizReadOptions {
