@@ -34,6 +34,7 @@ async function countLongFrames(context: BenchmarkContext): Promise<number> {
     preflightData: {},
     // The network's part isn't this page's.
     offline: signal(true),
+    checksAreOld: () => false,
     refreshChecks: async () => undefined,
   });
   autoSave.userBegins();

@@ -161,6 +161,7 @@ describe('a quiz', () => {
       attempt,
       preflightData: {},
       offline: signal(false),
+      checksAreOld: () => false,
       refreshChecks: async () => undefined,
     });
 

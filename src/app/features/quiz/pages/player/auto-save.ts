@@ -3,7 +3,6 @@ import { CoreQuestionAnswers, CoreQuestionHelper } from '@/features/question';
 import { CoreLogger } from '@/singletons/logger';
 import { PopoverController } from '@/singletons/platform';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
-import { hasUnknownChecks } from '../../services/attempt-questions';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
 import type { AddonModQuizAttempt, AddonModQuizPreflightData, AddonModQuizQuiz } from '../../services/quiz-records';
@@ -16,6 +15,8 @@ export interface AddonModQuizPlayed {
   attempt: AddonModQuizAttempt;
   preflightData: AddonModQuizPreflightData;
   offline: Signal<boolean>;
+  /** Whether the site would pass over the answers without a word, since their questions have gone on. */
+  checksAreOld(answers: CoreQuestionAnswers): boolean;
   /** Puts the present sequence checks into the form. */
   refreshChecks(): Promise<void>;
 }
@@ -135,7 +136,7 @@ export class AddonModQuizAutoSave {
       await this.keep(played, answers);
       if (!offline()) {
         let sent = answers;
-        if (hasUnknownChecks(answers)) {
+        if (played.checksAreOld(answers)) {
           await played.refreshChecks();
           sent = this.getAnswers();
         }

@@ -41,12 +41,17 @@ import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam } from '@/singletons/params';
-import { Translate } from '@/singletons/platform';
+import { AlertController, Translate } from '@/singletons/platform';
 import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
 import { AddonModQuizQuestionHeaderComponent } from '../../components/question-header/question-header';
 import { AddonModQuizAnswerSending } from '../../services/answer-sending';
 import { readSituation } from '../../services/attempt-situation';
-import { UNKNOWN_CHECK, answeredOnDevice, getPreventSubmitMessages } from '../../services/attempt-questions';
+import {
+  UNKNOWN_CHECK,
+  answeredOnDevice,
+  getPreventSubmitMessages,
+  hasUnknownChecks,
+} from '../../services/attempt-questions';
 import { AddonModQuiz, AddonModQuizProvider, AddonModQuizReadOptions } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
@@ -166,6 +171,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   private forceLeave = false;
   private isCovered = false;
   private isDestroyed = false;
+  /** The page was sent, and nobody knows whether the site got it. */
+  private mayHaveArrived = false;
 
   constructor() {
     askBeforeLeaving({
@@ -384,6 +391,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.autoSave.stopCheckChangesProcess();
     this.autoSave.cancelAutoSave();
     this.attempt.set({ ...attempt, currentpage: page });
+    this.mayHaveArrived = false;
     this.questions.set(CoreQuestion.instance.restoreAnswers(questions, kept));
     this.previousPage.set(this.quiz()?.isSequential ? NOTHING : page - 1);
     this.nextPage.set(data.nextpage);
@@ -502,7 +510,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       state = await this.sending.send(quiz, attempt, answers, this.preflightData, userFinish, timeUp);
     } catch (error) {
       if (errorCodeOf(error) !== OUT_OF_SEQUENCE) {
-        this.markChecksAsOld();
+        this.mayHaveArrived = true;
         throw error;
       }
       const isFixed = await CoreUtils.instance.promiseWorks(this.fixSequenceChecks());
@@ -543,8 +551,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   /**
-   * The site has taken the page, or may have: its questions have gone on. If the next page can't be loaded, the user
-   * goes on with this one, and what is changed on it must not pass for an answer to the state before.
+   * The site has taken the page, so its questions have gone on. If the next page can't be loaded, the user goes on with
+   * this one, and what is changed on it must not pass for an answer to the state before.
    */
   private markChecksAsOld(): void {
     if (!this.offline()) {
@@ -555,6 +563,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   private replaceChecks(checks: CoreQuestionSequenceChecks): void {
+    this.mayHaveArrived = false;
     this.questionComponents().forEach((question) => question.replaceSequenceCheck(checks));
   }
 
@@ -654,8 +663,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), this.quiz()!.coursemodule, this.siteId);
       void CoreUtils.instance.ignoreErrors(done);
     }
-    // The list of questions may be open when the time ends.
+    // Going back would only close what lies over the page: the list of questions, or a question that is just leaving.
     await CoreApp.instance.closeModal();
+    await (await AlertController.instance.getTop())?.dismiss(undefined, 'backdrop');
     await CoreNavigator.instance.back();
   }
 
@@ -685,6 +695,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         attempt,
         preflightData: this.preflightData,
         offline: this.offline,
+        checksAreOld: (answers) => this.mayHaveArrived || hasUnknownChecks(answers),
         refreshChecks: () => this.fixSequenceChecks(),
       }
     );
