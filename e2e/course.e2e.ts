@@ -202,3 +202,28 @@ test('a link from outside opens its course in the account of its site, or tells 
   await preview.getByText('Contents').click();
   await expect(course(page).getByText('Who is coming?')).toBeVisible();
 });
+
+test('all courses are downloaded at once, and can be read without a network', async ({
+  page,
+  client,
+  site,
+  context,
+}) => {
+  test.setTimeout(240_000);
+  await startSignedIn(page, client, site, 'emily');
+  await untilKept(page);
+  await page.goto(`${client}/home/my-courses`);
+  await page.locator('ion-header:visible').getByRole('button', { name: 'More options' }).click();
+  const menu = page.locator('ion-popover');
+  await menu.getByText('Download courses').click();
+  await agree(page);
+  await expect(menu).toContainText('/ 2');
+  await expect(menu).toHaveCount(0, DOWNLOAD);
+  await expect(page.getByRole('status', { name: 'Downloaded' })).toHaveCount(2);
+
+  await context.setOffline(true);
+  await page.reload();
+  await page.getByRole('button', { name: /Life between the tides/ }).click();
+  await row(page, 'How this course works').getByRole('button').first().click();
+  await expect(page.locator('addon-mod-page-index')).toContainText(/\w/);
+});

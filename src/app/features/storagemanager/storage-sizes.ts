@@ -1,4 +1,5 @@
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from '@/core/courses/services/records';
 
@@ -10,7 +11,7 @@ export type MeasuredSection = Omit<CoreCourseSectionRecord, 'modules'> & {
 
 /** The sections of a course with what they take on the device, in bytes. */
 export async function measureSections(courseId: number): Promise<MeasuredSection[]> {
-  return measure(courseId, await CoreCourse.instance.getSections(courseId));
+  return measure(courseId, await CoreCourseHelper.instance.getSectionsToShow(courseId));
 }
 
 /** The same without asking the site: a course that the device doesn't know has nothing on it. */

@@ -13,6 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import type { CoreCourseRecord } from '@/core/courses/services/records';
@@ -62,8 +63,9 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     }
   }
 
+  /** The texts and pictures of the course itself go too. */
   protected deleteForCourse(): Promise<void> {
-    return this.deleteModules(this.sections().flatMap((section) => section.modules));
+    return this.deleteAfterQuestion(() => CoreCourseHelper.instance.deleteCourseFiles(this.courseId()));
   }
 
   protected deleteForSection(section: MeasuredSection): Promise<void> {
@@ -83,7 +85,18 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     void CoreCourse.instance.setCourseStatus(this.courseId(), CoreConstants.NOT_DOWNLOADED);
   }
 
-  private async deleteModules(modules: readonly MeasuredModule[]): Promise<void> {
+  private deleteModules(modules: readonly MeasuredModule[]): Promise<void> {
+    return this.deleteAfterQuestion(async () => {
+      const stored = modules.filter((module) => module.totalSize > 0);
+      await Promise.all(
+        stored.map((module) => CoreCourseModulePrefetch.instance.deleteModuleData(module, this.courseId())),
+      );
+      // A course that lacks a part is no longer there as a whole.
+      this.markCourseAsNotDownloaded();
+    });
+  }
+
+  private async deleteAfterQuestion(work: () => Promise<void>): Promise<void> {
     try {
       await CoreDomUtils.instance.showDeleteConfirm('core.course.confirmdeletestoreddata');
     } catch (error) {
@@ -95,12 +108,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
-      const stored = modules.filter((module) => module.totalSize > 0);
-      await Promise.all(
-        stored.map((module) => CoreCourseModulePrefetch.instance.deleteModuleData(module, this.courseId())),
-      );
-      // A course that lacks a part is no longer there as a whole.
-      this.markCourseAsNotDownloaded();
+      await work();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordeletefile', true);
     } finally {
