@@ -1,9 +1,12 @@
+import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreLeaveChecks } from '@/services/leave-checks';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
@@ -53,8 +56,9 @@ describe('H5P activities', () => {
   let demo: DemoSite;
   let activity: AddonModH5PActivityRecord;
 
-  async function start(username?: string): Promise<void> {
+  async function start(username?: string, disabledFeatures = ''): Promise<void> {
     demo = demoSite();
+    await demo.control({ settings: { config: { tool_mobile_disabledfeatures: disabledFeatures } } });
     await signIn(demo, username);
     activity = await AddonModH5PActivity.instance.getH5PActivity(COURSE, WHO_LIVES_WHERE);
   }
@@ -151,6 +155,15 @@ describe('H5P activities', () => {
       await expect.element(page.getByText('Refresh')).toBeVisible();
       expect(page.getByText(/View my attempts/).elements()).toHaveLength(Number(hasAttempts));
     });
+  });
+
+  it('asks before it closes while its package plays', async () => {
+    await start('student', 'NoDelegate_H5POffline');
+    await openPages(`/home/h5pactivity/${WHO_LIVES_WHERE}`);
+    await expect.element(page.getByText(/You need a connection/)).toBeVisible();
+    const closing = TestBed.inject(CoreLeaveChecks).canCloseAll();
+    await answerAlert('Cancel');
+    expect(await closing).toBe(false);
   });
 
   describe('the list of attempts', () => {

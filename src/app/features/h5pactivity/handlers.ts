@@ -1,6 +1,7 @@
 import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
 import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
 import type { CoreTextElementHandler } from '@/services/text-elements';
+import { CoreSites } from '@/singletons/companions';
 
 // There from the start of every session. What they do arrives when it is first asked for.
 
@@ -23,7 +24,6 @@ export const h5pActivityDownload: CoreCourseModulePrefetchHandler = {
   modName: 'h5pactivity',
   component: 'mod_h5pactivity',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'contentfiles', 'tracks'],
   isDownloadable: async () => (await download()).canDownload(),
   getDownloadSize: async ({ id }, courseId) => (await download()).getDownloadSize(id, courseId),
   download: async ({ id }, courseId, options) => (await download()).downloadActivity(id, courseId, options),
@@ -35,5 +35,9 @@ export const h5pInTexts: CoreTextElementHandler = {
   selector: 'iframe[src*="/h5p/embed.php"]',
   isEnabled: () => true,
   getComponent: async () => (await import('./components/h5p-player/h5p-player')).CoreH5PPlayerComponent,
-  getInputs: (element, { component, componentId }) => ({ src: element.getAttribute('src'), component, componentId }),
+  getInputs: (element, { component, componentId }) => {
+    const src = element.getAttribute('src') ?? '';
+    // Any site may call a page so.
+    return CoreSites.instance.getCurrentSite()?.containsUrl(src) ? { src, component, componentId } : undefined;
+  },
 };

@@ -23,8 +23,12 @@ export async function publishPackage(
 ): Promise<{ publication: CoreContentPublication; address: string }> {
   const archive = await openArchive(storedUrl);
   const name = decodeURIComponent(CoreUrlUtils.instance.getLastFileWithoutParams(fileUrl));
+  // Its title stands in reports, its licence behind "Rights of use".
+  const metadata = JSON.parse((await (await archive.getFile('h5p.json'))?.text()) ?? '') as { title?: string };
   const page = makePage({
     ...options,
+    title: metadata.title,
+    metadata,
     downloadUrl: `./${encodeURIComponent(name)}`,
     embedCode: makeEmbedCode(onlinePlayerUrl),
     fullScreen: document.fullscreenEnabled,

@@ -14,8 +14,10 @@ import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar
 import { CoreActivitySync, CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { nameOfType } from '@/core/courses/services/contents';
+import { CoreCourse } from '@/core/courses/services/course';
 import { CoreContentHost } from '@/services/content-host';
 import { askBeforeLeaving } from '@/services/leave-checks';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
@@ -107,9 +109,11 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
         return CoreDomUtils.instance.showConfirm(question);
       },
     });
+    this.destroyRef.onDestroy(() => void this.expectOnlineAttempts());
   }
 
-  protected viewMyAttempts(): void {
+  protected async viewMyAttempts(): Promise<void> {
+    await this.expectOnlineAttempts();
     const h5pActivityId = this.h5pActivity()!.id;
     void CoreNavigator.instance.push('AddonModH5PActivityUserAttemptsPage', {
       courseId: this.courseId(),
@@ -198,6 +202,15 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     this.stateMessage.set(message);
     this.needsDownload.set(!!message);
     this.playing.set(!message);
+  }
+
+  /** The site's own player reports by itself, and the app doesn't hear of it. */
+  private async expectOnlineAttempts(): Promise<void> {
+    if (this.playing() && this.trackComponent() && !this.canDownload) {
+      const cmId = this.module().id;
+      await ignoreErrors(AddonModH5PActivity.instance.invalidateAttempts(cmId, this.siteId));
+      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), cmId, this.siteId));
+    }
   }
 
   /** Attempts wait under the context of the activity. */
