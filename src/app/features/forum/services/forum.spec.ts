@@ -1,7 +1,10 @@
+import { TestBed } from '@angular/core/testing';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
+import { AddonModForumNewDiscussionPage } from '../pages/new-discussion/new-discussion';
 import { AddonModForum } from './forum';
 import { AddonModForumHelper } from './forum-helper';
 import { AddonModForumOffline, FORUM_OUTBOX, discussionChange, replyChange } from './forum-offline';
@@ -89,6 +92,32 @@ describe('a forum', () => {
 
     const groups = (await readList()).filter(({ subject }) => subject === 'Life jackets');
     expect(groups.map(({ groupid, pinned }) => [groupid, pinned]).sort()).toEqual(groupIds.map((id) => [id, true]));
+  });
+
+  it('goes on with the groups that still lack a discussion, also after a change to it', async () => {
+    await open('teacher');
+    const text = { timecreated: 9, subject: 'Life jackets', message: '<p>Wear them.</p>' };
+    const own = { groupId: BLUE_BOAT, groupIds: [BLUE_BOAT], subscribe: true, pin: false };
+    await FORUM_OUTBOX.put(discussionChange({ ...place(), ...text, ...own }));
+
+    const { componentRef, nativeElement } = TestBed.createComponent(AddonModForumNewDiscussionPage);
+    for (const [name, value] of Object.entries({ ...place(), timeCreated: 9 })) {
+      componentRef.setInput(name, value);
+    }
+    const find = (selector: string) =>
+      eventually(() => {
+        const found = (nativeElement as HTMLElement).querySelector<HTMLElement>(selector);
+        expect(found).not.toBe(null);
+        return found!;
+      });
+    const subject = await find('ion-input');
+    CoreApp.instance.setForceOffline(true);
+    subject.dispatchEvent(new CustomEvent('ionInput', { detail: { value: 'Whistles' } }));
+    (await find('.core-form-buttons ion-button:last-child:not([disabled])')).click();
+    await eventually(async () => {
+      const [{ data }] = await AddonModForumOffline.instance.getNewDiscussions(forum.id);
+      expect(data.discussion).toMatchObject({ subject: 'Whistles', groupIds: [BLUE_BOAT] });
+    });
   });
 
   it('keeps the files of a discussion written without a network until they are on the site', async () => {

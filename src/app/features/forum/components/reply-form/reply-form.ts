@@ -44,8 +44,11 @@ export class AddonModForumReplyFormComponent implements OnInit {
 
   constructor() {
     askBeforeLeaving({ hasChanges: () => this.form.hasChanged(), discard: () => this.form.discard() });
-    // Once its fields stand there: an empty form is in view everywhere.
-    afterNextRender(() => this.formElement().nativeElement.scrollIntoView?.({ block: 'nearest' }));
+    afterNextRender(() => {
+      // Its fields have their sizes in the second frame. Before that, the form seems to fit in everywhere.
+      const show = (): void => this.formElement().nativeElement.scrollIntoView({ block: 'nearest' });
+      requestAnimationFrame(() => requestAnimationFrame(show));
+    });
   }
 
   ngOnInit(): void {
