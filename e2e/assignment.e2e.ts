@@ -83,6 +83,17 @@ test('a student hands in work and learns what it was worth', async ({ page, clie
   await expect(badge(page, 'Draft, not submitted')).toBeVisible();
 });
 
+test('a student sees the own work at once, also when the site doesn’t answer', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await open(page, client, LOGBOOK);
+  await expect(page.getByText('Monday. Fog until ten')).toBeVisible();
+  await control(site, { faults: [{ kind: 'silence', function: 'mod_assign_get_submission_status', times: 0 }] });
+  await open(page, client, LOGBOOK);
+  // The app waits 30 seconds for an answer.
+  await expect(page.getByText('Monday. Fog until ten')).toBeVisible({ timeout: 25_000 });
+  await expect(badge(page, 'Draft, not submitted')).toBeVisible();
+});
+
 test('work done without a network arrives once, and never over newer work', async ({ page, context, client, site }) => {
   test.setTimeout(150_000);
   await startSignedIn(page, client, site);

@@ -98,6 +98,14 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   /** Reads the activity and shows it. Gives its record. */
   protected abstract fetchContent(): Promise<Activity>;
 
+  /**
+   * For types that can show what the device knows while the site is asked: on a bad network that takes long. Gives the
+   * record when there is enough to show.
+   */
+  protected async showKnown(): Promise<Activity | undefined> {
+    return undefined;
+  }
+
   /** Lets the next read ask the site again. */
   protected abstract invalidateContent(): Promise<unknown>;
 
@@ -124,6 +132,11 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   /** The first load, and another try after it failed. */
   async load(): Promise<void> {
     this.loaded.set(false);
+    const known = await ignoreErrors(this.showKnown());
+    if (known && !this.destroyRef.destroyed) {
+      this.showActivity(known);
+      this.loaded.set(true);
+    }
     await this.showContent();
     this.loaded.set(true);
   }
@@ -215,10 +228,7 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
       if (this.destroyRef.destroyed) {
         return; // The user has left, and doesn't want to hear of it.
       }
-      this.failure.set('');
-      this.title.update((title) => activity.name || title);
-      this.description.set(activity.intro ?? '');
-      this.dataRetrieved.emit(activity);
+      this.showActivity(activity);
       this.tellView(activity);
     } catch (error) {
       if (this.destroyRef.destroyed) {
@@ -232,6 +242,13 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
       }
     }
     void this.updateDownload();
+  }
+
+  private showActivity(activity: Activity): void {
+    this.failure.set('');
+    this.title.update((title) => activity.name || title);
+    this.description.set(activity.intro ?? '');
+    this.dataRetrieved.emit(activity);
   }
 
   /** Once for each time that it is opened. */

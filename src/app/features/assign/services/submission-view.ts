@@ -1,7 +1,7 @@
 import { CoreGradesActivitySettings, CoreGradesHelper } from '@/features/grades';
 import { CoreUser } from '@/features/user';
 import { CoreGroups } from '@/services/groups';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
@@ -77,18 +77,20 @@ export interface AddonModAssignGrading {
   pending?: AddonModAssignPending<AddonModAssignGradeChange>;
 }
 
-export async function readSubmissionView({
-  courseId,
-  moduleId,
-  submitId,
-}: AddonModAssignSubmissionPlace): Promise<AddonModAssignSubmissionView> {
+/** @param readingStrategy `OnlyCache` for what the device knows. Otherwise whether something was handed in is true now. */
+export async function readSubmissionView(
+  { courseId, moduleId, submitId }: AddonModAssignSubmissionPlace,
+  readingStrategy = ReadingStrategy.PreferNetwork,
+): Promise<AddonModAssignSubmissionView> {
   const helper = AddonModAssignHelper.instance;
-  const assign = await AddonModAssign.instance.getAssignment(courseId, moduleId);
+  const isKnown = readingStrategy === ReadingStrategy.OnlyCache;
+  /** For what seldom changes. */
+  const rarely = isKnown ? { readingStrategy } : {};
+  const assign = await AddonModAssign.instance.getAssignment(courseId, moduleId, rarely);
   const isGrading = !!submitId && submitId !== CoreSites.instance.getCurrentSiteUserId();
   const userId = isGrading ? submitId : 0;
-  // Never from the cache while the site can be asked: whether something was handed in must be true now.
-  const options = { cmId: moduleId, userId, readingStrategy: ReadingStrategy.PreferNetwork };
-  if (!isGrading) {
+  const options = { cmId: moduleId, userId, readingStrategy };
+  if (!isGrading && !isKnown) {
     // What the edit page reads: the user may open it in a tunnel.
     void ignoreErrors(AddonModAssign.instance.getSubmissionStatus(assign.id, { ...options, filter: false }));
   }
@@ -110,12 +112,16 @@ export async function readSubmissionView({
   const [user, groupName, pendingPlugins, unsupportedEditPlugins, isPreviousAttemptEmpty, membersToSubmit, grader] =
     await Promise.all([
       isGrading && !blindMarking ? CoreUser.instance.findUser(submitId, courseId) : undefined,
-      lastAttempt?.submissiongroup ? findGroupName(moduleId, lastAttempt.submissiongroup, userId) : undefined,
+      lastAttempt?.submissiongroup && !isKnown
+        ? findGroupName(moduleId, lastAttempt.submissiongroup, userId)
+        : undefined,
       pending ? helper.applyPending(plugins, pending) : [],
       helper.getUnsupportedEditPlugins(plugins),
       previous ? helper.isEmpty(previous.plugins ?? []) : true,
-      findMembers(lastAttempt?.submissiongroupmemberswhoneedtosubmit ?? [], courseId, blindMarking),
-      (feedback?.grade?.grader ?? 0) > 0 ? CoreUser.instance.findUser(feedback!.grade!.grader, courseId) : undefined,
+      findMembers(lastAttempt?.submissiongroupmemberswhoneedtosubmit ?? [], courseId, blindMarking, rarely),
+      (feedback?.grade?.grader ?? 0) > 0
+        ? CoreUser.instance.findUser(feedback!.grade!.grader, courseId, rarely)
+        : undefined,
     ]);
 
   return {
@@ -213,11 +219,12 @@ async function findMembers(
   ids: readonly number[],
   courseId: number,
   isBlind: boolean,
+  options: CoreReadOptions,
 ): Promise<AddonModAssignSubmissionView['membersToSubmit']> {
   if (isBlind || !ids.length) {
     return ids.map((blindId) => ({ blindId }));
   }
-  const people = await CoreUser.instance.findUsers([...ids], courseId);
+  const people = await CoreUser.instance.findUsers([...ids], courseId, options);
   return ids.map((id) => (people.has(id) ? { user: people.get(id) } : { blindId: id }));
 }
 

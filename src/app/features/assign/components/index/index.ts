@@ -178,6 +178,20 @@ export class AddonModAssignIndexComponent
     }
   }
 
+  /** What students have handed in. Counts of submissions are of no use when they are old. */
+  protected override async showKnown(): Promise<AddonModAssignAssign | undefined> {
+    const options = { cmId: this.module().id, readingStrategy: ReadingStrategy.OnlyCache };
+    const assign = await AddonModAssign.instance.getAssignment(this.courseId(), options.cmId, options);
+    const { gradingsummary, lastattempt } = await AddonModAssign.instance.getSubmissionStatus(assign.id, options);
+    if (gradingsummary || !lastattempt) {
+      return undefined;
+    }
+    this.hasOffline.set(await AddonModAssignOffline.instance.hasOfflineData(assign.id));
+    this.assign.set(assign);
+    this.canViewOwnSubmission.set(true);
+    return assign;
+  }
+
   protected override async fetchContent(): Promise<AddonModAssignAssign> {
     const moduleId = this.module().id;
     const [assign, groupInfo] = await Promise.all([

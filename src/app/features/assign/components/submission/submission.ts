@@ -13,6 +13,8 @@ import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { askBeforeLeaving } from '@/services/leave-checks';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
@@ -114,12 +116,17 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   /** Reads everything again. What a teacher has begun to enter stays. */
   async load(): Promise<void> {
     const load = ++this.loads;
+    const place = { courseId: this.courseId(), moduleId: this.moduleId(), submitId: this.submitId() };
+    if (!this.view() && !place.submitId) {
+      // On a bad network the student sees at once what the device knows. Who grades needs what is there now.
+      const known = await ignoreErrors(readSubmissionView(place, ReadingStrategy.OnlyCache));
+      if (known && load === this.loads && !this.destroyRef.destroyed) {
+        this.show(known);
+        this.loaded.set(true);
+      }
+    }
     try {
-      const view = await readSubmissionView({
-        courseId: this.courseId(),
-        moduleId: this.moduleId(),
-        submitId: this.submitId(),
-      });
+      const view = await readSubmissionView(place);
       if (load !== this.loads || this.destroyRef.destroyed) {
         return;
       }
