@@ -44,6 +44,10 @@ import type { AddonCompetencyCourseModule } from '../../services/competency-reco
     strong {
       display: block;
     }
+    ion-item {
+      --padding-start: 0;
+      --inner-padding-end: 0;
+    }
   `,
 })
 export class AddonCompetencyActivitiesComponent {

@@ -10,6 +10,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import type { CoreUserProfile } from '@/features/user';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreSites } from '@/singletons/companions';
 import { AddonCompetency } from '../../services/competency';
 import { AddonCompetencyHelper } from '../../services/competency-helper';
 import type {
@@ -58,6 +59,13 @@ interface Contents {
     em {
       white-space: nowrap;
     }
+    .line {
+      padding-block: var(--core-space-3);
+    }
+    .details ion-item {
+      --padding-start: 0;
+      --inner-padding-end: 0;
+    }
     .details strong {
       display: block;
     }
@@ -74,6 +82,10 @@ export class AddonCompetencyCourseComponent extends AddonCompetencyScreen<Conten
 
   protected readonly competencies = computed(() => this.contents()?.competencies);
   protected readonly user = computed(() => this.contents()?.user);
+  /** The statistics are those of the signed-in user, whoever is looked at. */
+  protected readonly isOwn = computed(() =>
+    [undefined, 0, CoreSites.instance.getCurrentSiteUserId()].includes(this.userId()),
+  );
 
   protected outcomesOf({ ruleoutcomeoptions }: AddonCompetencyCourseCompetency): string {
     return ruleoutcomeoptions

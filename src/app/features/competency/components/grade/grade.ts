@@ -1,19 +1,26 @@
 import { Component, computed, input } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import type { AddonCompetencyUserCompetency } from '../../services/competency-records';
 
-/** How a competency was rated, in the colour that says whether it was enough. */
+/** A rating, in the colour that says whether it was enough. */
 @Component({
   selector: 'addon-competency-grade',
   imports: [IonBadge],
-  template: `<ion-badge [color]="color()">{{ state().gradename }}</ion-badge>`,
+  // The framework hides badges that are empty.
+  template: `<ion-badge [color]="shownColor()">{{ rated().gradename || ' ' }}</ion-badge>`,
+  styles: `
+    :host {
+      display: flex;
+    }
+  `,
 })
 export class AddonCompetencyGradeComponent {
-  readonly state = input.required<AddonCompetencyUserCompetency>();
+  readonly rated = input.required<{ gradename: string; proficiency?: boolean | null }>();
+  /** In place of the one that judges. */
+  readonly color = input<string>();
 
-  /** Nobody has failed yet in what nobody has rated. */
-  protected readonly color = computed(() => {
-    const { proficiency } = this.state();
-    return proficiency === null ? 'medium' : proficiency ? 'success' : 'danger';
+  protected readonly shownColor = computed(() => {
+    const { proficiency } = this.rated();
+    // Nobody has failed yet in what nobody has rated.
+    return this.color() ?? (proficiency === null ? 'medium' : proficiency ? 'success' : 'danger');
   });
 }

@@ -7,7 +7,9 @@ import { CoreNavigator } from '@/singletons/companions';
   template: `<button type="button" (click)="openCompetencySummary()"><ng-content /></button>`,
   styles: `
     button {
-      padding: 0;
+      /* Room for a finger, which doesn't push the lines apart. */
+      margin: calc(-1 * var(--core-space-3)) 0;
+      padding: var(--core-space-3) 0;
       background: none;
       color: var(--core-link-color);
       cursor: pointer;

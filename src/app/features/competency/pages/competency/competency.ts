@@ -17,6 +17,7 @@ import { idParam, numberParam } from '@/singletons/params';
 import { AddonCompetencyActivitiesComponent } from '../../components/activities/activities';
 import { AddonCompetencyContentComponent } from '../../components/content/content';
 import { AddonCompetencyScreen } from '../../components/content/screen';
+import { AddonCompetencyGradeComponent } from '../../components/grade/grade';
 import { AddonCompetencyPathComponent } from '../../components/path/path';
 import { AddonCompetencyPersonComponent } from '../../components/person/person';
 import { AddonCompetencySummaryLinkComponent } from '../../components/summary-link/summary-link';
@@ -38,6 +39,7 @@ interface Contents {
   imports: [
     AddonCompetencyActivitiesComponent,
     AddonCompetencyContentComponent,
+    AddonCompetencyGradeComponent,
     AddonCompetencyPathComponent,
     AddonCompetencyPersonComponent,
     AddonCompetencySummaryLinkComponent,
@@ -55,6 +57,11 @@ interface Contents {
     TranslatePipe,
   ],
   templateUrl: './competency.html',
+  styles: `
+    .line {
+      padding-block: var(--core-space-3);
+    }
+  `,
 })
 export class AddonCompetencyCompetencyPage extends AddonCompetencyScreen<Contents> {
   readonly competencyId = input.required({ transform: idParam });
