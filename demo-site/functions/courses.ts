@@ -19,7 +19,12 @@ export const NO_VALUE = '-1';
 const favourites = memory(() => new Set(['3 2']));
 
 function enrolmentMethods(course: Course): string[] {
-  return ['manual', ...(course.selfEnrolment.length ? ['self'] : []), ...(course.guests ? ['guest'] : [])];
+  return [
+    'manual',
+    ...(course.selfEnrolment.length ? ['self'] : []),
+    ...(course.guests ? ['guest'] : []),
+    ...(course.payment ? ['paypal'] : []),
+  ];
 }
 
 /** What every answer about a course holds. */

@@ -6,7 +6,7 @@ import type { Course } from '../school/courses.ts';
 interface Way {
   readonly id: number;
   readonly courseid: number;
-  readonly type: 'self' | 'guest';
+  readonly type: 'self' | 'guest' | 'paypal';
   readonly name: string;
   /** True, or why nobody can come in this way now. */
   readonly status: true | string;
@@ -26,6 +26,9 @@ function waysInto(course: Course): Way[] {
     })),
     ...(course.guests
       ? [{ ...way, id: course.id * 10, type: 'guest' as const, name: 'Guest access', status: true as const }]
+      : []),
+    ...(course.payment
+      ? [{ ...way, id: course.id * 10 + 9, type: 'paypal' as const, name: 'PayPal', status: true as const }]
       : []),
   ];
 }

@@ -116,6 +116,8 @@ export interface Course {
     readonly closed?: string;
   }[];
   readonly guests?: { readonly password?: string };
+  /** People may buy their place. */
+  readonly payment?: true;
   readonly members: Map<number, { role: Role; since: number }>;
   readonly groups: Group[];
   readonly sections: Section[];

@@ -394,6 +394,7 @@ export function coursePlans(now: number): CoursePlan[] {
         { name: 'New voices', closed: 'Enrolment opens on 1 March' },
       ],
       guests: { password: 'listen' },
+      payment: true,
       sections: [
         {
           name: 'Rehearsals',

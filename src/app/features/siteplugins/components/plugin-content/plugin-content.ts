@@ -42,7 +42,7 @@ type Arguments = Readonly<Record<string, unknown>>;
     TranslatePipe,
   ],
   templateUrl: './plugin-content.html',
-  styles: ':host { display: block }',
+  styles: ':host { display: block } .choice { margin-top: var(--core-space-4) }',
 })
 export class CoreSitePluginsPluginContentComponent {
   readonly component = input.required<string>();

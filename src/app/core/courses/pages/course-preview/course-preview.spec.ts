@@ -1,0 +1,51 @@
+import { page } from 'vitest/browser';
+import { CoreSites } from '@/singletons/companions';
+import { InAppBrowser } from '@/singletons/platform';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { initCoreCourseDB } from '../../services/course-status';
+import { CoreCoursesCoursePreviewPage } from './course-preview';
+
+const TIDES = 2;
+const CHOIR = 12;
+
+describe('the preview of a course', () => {
+  setUpClient(...providePages([{ path: 'course/:courseId', component: CoreCoursesCoursePreviewPage }]));
+  beforeEach(initCoreCourseDB);
+
+  async function start(): Promise<DemoSite> {
+    const demo = demoSite();
+    await signIn(demo);
+    return demo;
+  }
+
+  const button = (name: string) => page.getByRole('button', { name });
+
+  it('has no way into the course where only its description is wanted', async () => {
+    await start();
+    await openPages(`/course/${TIDES};avoidOpenCourse=true`);
+    await expect.element(page.getByText('Open in browser')).toBeVisible();
+    await expect.element(page.getByText('Download course')).toBeVisible();
+    await expect.element(page.getByText('Contents')).not.toBeInTheDocument();
+    await expect.element(button('Enrol me')).not.toBeInTheDocument();
+  });
+
+  it('sees that a payment has arrived when the user comes back from it', async () => {
+    await start();
+    const opened = vi.spyOn(InAppBrowser.instance, 'create').mockReturnValue({ on: vi.fn(), close: vi.fn() });
+    await openPages(`/course/${CHOIR}`);
+    await button('Pay with PayPal').click();
+    await vi.waitUntil(() => opened.mock.calls.length);
+    expect(decodeURIComponent(opened.mock.calls[0][0])).toContain(`enrol/index.php?id=${CHOIR}`);
+
+    // The site lets them in; the app hears nothing of that.
+    const site = CoreSites.instance.getCurrentSite()!;
+    await site.write('enrol_self_enrol_user', { courseid: CHOIR, password: 'alto', instanceid: 0 });
+    await expect.element(page.getByText('Contents')).not.toBeInTheDocument();
+    window.dispatchEvent(new Event('focus'));
+    await expect.element(page.getByText('Contents')).toBeVisible();
+    await expect.element(button('Pay with PayPal')).not.toBeInTheDocument();
+  });
+});
