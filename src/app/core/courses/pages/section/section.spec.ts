@@ -62,4 +62,11 @@ describe('the page of a course', () => {
     await expect.element(page.getByText('Not sent yet')).not.toBeInTheDocument();
     await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
   });
+
+  it('leads who may not enter it to what it is about', async () => {
+    await signIn(demoSite());
+    await openPages('/home/course/8');
+    await expect.element(page.getByRole('button', { name: 'About this course' })).toBeVisible();
+    await expect.element(page.getByText('Rowing club')).toBeVisible();
+  });
 });

@@ -104,6 +104,8 @@ export class CoreCourseSectionPage implements OnInit {
       const unknown: string = Translate.instance.instant('core.course.couldnotloadsections');
       const message = CoreDomUtils.instance.getErrorMessage(error);
       this.isRefused.set(isWebServiceError(error));
+      // Its name can be known all the same.
+      void ignoreErrors(this.updateProgress());
       this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
     }
   }

@@ -97,8 +97,12 @@ export class CoreSiteHomeNewsComponent {
   protected readonly module = signal<CoreCourseModuleRecord | undefined>(undefined);
 
   constructor() {
-    // Without news the page is as useful as before.
-    void ignoreErrors(
+    void this.load();
+  }
+
+  /** Never fails: without news the page is as useful as before. */
+  async load(): Promise<void> {
+    await ignoreErrors(
       readKnownFirst(
         (options) => CoreSiteHome.instance.getNews(options),
         (module) => this.module.set(module),

@@ -50,6 +50,7 @@ export class CoreSiteHomeIndexComponent {
   protected readonly hasContent = computed(() => !!this.section()?.hasContent || this.items().length > 0);
 
   private readonly blocks = viewChild(CoreBlockCourseBlocksComponent);
+  private readonly news = viewChild(CoreSiteHomeNewsComponent);
 
   constructor() {
     void this.load();
@@ -57,7 +58,7 @@ export class CoreSiteHomeIndexComponent {
 
   async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
     await ignoreErrors(CoreSiteHome.instance.invalidate());
-    await Promise.all([this.load(), this.blocks()?.refresh()]);
+    await Promise.all([this.load(), this.news()?.load(), this.blocks()?.refresh()]);
     await refresher?.complete();
   }
 
