@@ -1,0 +1,158 @@
+import { CoreApp, CoreSites } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { MODE_BROWSE, MODE_NORMAL, MODE_REVIEW } from './run-time/contract';
+import { AddonModScormModule } from './scorm.module';
+import { arePrerequisitesMet } from './services/prerequisites';
+import type { AddonModScormRecord } from './services/records';
+import { AddonModScorm } from './services/scorm';
+import { AddonModScormHelper } from './services/scorm-helper';
+import { AddonModScormOffline } from './services/scorm-offline';
+import { AddonModScormSync } from './services/scorm-sync';
+
+const COURSE = 20;
+const SAFETY = 2070;
+
+describe('what a package asks for before an entry opens', () => {
+  const statuses = new Map([
+    ['A', 'completed'],
+    ['B', 'passed'],
+    ['C', 'incomplete'],
+    ['D', 'failed'],
+  ]);
+
+  it.each([
+    ['', true],
+    ['A', true],
+    ['C', false],
+    ['A&C', false],
+    ['A | C', true],
+    ['~C&(B|C)', true],
+    ['2*{A,C,D}', false],
+    ['2*{A,B,C}', true],
+    ['D="failed"', true],
+    ['D<>"f"', false],
+    ['A&GONE', true],
+    ['((A', true],
+  ])('%s', (condition, isMet) => expect(arePrerequisitesMet(condition, (name) => statuses.get(name))).toBe(isMet));
+});
+
+describe('SCORM packages', () => {
+  setUpClient(withFeatures(AddonModScormModule));
+
+  let demo: DemoSite;
+  let scorm: AddonModScormRecord;
+  const options = { cmId: SAFETY };
+
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+    scorm = await AddonModScorm.instance.getScorm(COURSE, SAFETY);
+  });
+
+  const place = (attempt: number) => ({ scorm, attempt, siteId: CoreSites.instance.getCurrentSiteId() });
+  const idOf = async (identifier: string): Promise<number> =>
+    (await AddonModScorm.instance.getScoes(scorm.id, options)).find((sco) => sco.identifier === identifier)!.id;
+  const toc = async (attempt: number) =>
+    AddonModScorm.instance.formatTocToArray(
+      await AddonModScorm.instance.getOrganizationToc(scorm.id, attempt, options),
+    );
+  const save = async (attempt: number, identifier: string, values: Record<string, string>): Promise<void> =>
+    AddonModScormOffline.instance.saveTracks(
+      place(attempt),
+      await idOf(identifier),
+      Object.entries(values).map(([element, value]) => ({ element, value })),
+    );
+
+  it('lists the contents with their ways, as far as they are open', async () => {
+    const helper = AddonModScormHelper.instance;
+    const before = await toc(1);
+    expect(before.map(({ identifier, level, prereq }) => [identifier, level, prereq])).toEqual([
+      ['DECK', 0, true],
+      ['JACKETS', 1, true],
+      ['OVERBOARD', 1, false],
+      ['NUMBERS', 0, true],
+      ['TEST', 0, false],
+      ['HIDDEN', 0, true],
+    ]);
+    const jackets = await idOf('JACKETS');
+    expect(helper.getFirstSco(before, MODE_NORMAL)?.identifier).toBe('JACKETS');
+    expect(helper.getNextScoFromToc(before, jackets)?.identifier).toBe('NUMBERS');
+    expect(helper.getPreviousScoFromToc(before, jackets)).toBeUndefined();
+    expect(helper.getNextScoFromToc(before, 1)).toBeUndefined();
+
+    await save(1, 'JACKETS', { 'cmi.core.lesson_status': 'completed' });
+    const after = await toc(1);
+    expect(helper.getNextScoFromToc(after, jackets)?.identifier).toBe('OVERBOARD');
+    expect(helper.getFirstSco(after, MODE_NORMAL)?.identifier).toBe('OVERBOARD');
+    expect(AddonModScorm.instance.getScoSrc(after[4])).toBe('deck/test.html?level=1');
+  });
+
+  it.each([
+    { launch: 'a b/x.html?y=1#z', parameters: '', src: 'a%20b/x.html?y=1#z' },
+    { launch: 'x.html?y=1', parameters: '?&p=2', src: 'x.html?y=1&p=2' },
+    { launch: 'x.html', parameters: '#part', src: 'x.html#part' },
+    { launch: '../../p/other/x.html', parameters: '', src: 'p/other/x.html' },
+    { launch: 'https://far.example/x', parameters: 'p=2', src: 'https://far.example/x?p=2' },
+  ])('opens $launch with "$parameters" as $src', ({ src, ...entry }) =>
+    expect(AddonModScorm.instance.getScoSrc(entry)).toBe(src),
+  );
+
+  it('begins a new attempt only where one may, and never changes a finished one', () => {
+    const plan = (last: number, incomplete: boolean, settings: object, mode = MODE_NORMAL as never, anew = false) => {
+      const counts = { online: last, offline: [], last };
+      const { attempt, mode: played } = AddonModScormHelper.instance.determineAttemptAndMode(
+        { ...scorm, ...settings },
+        counts,
+        incomplete,
+        mode,
+        anew,
+      );
+      return [attempt, played];
+    };
+    expect(plan(0, false, {})).toEqual([1, MODE_NORMAL]);
+    expect(plan(2, true, {})).toEqual([2, MODE_NORMAL]);
+    expect(plan(2, false, {})).toEqual([2, MODE_REVIEW]);
+    expect(plan(2, false, {}, undefined, true)).toEqual([3, MODE_NORMAL]);
+    expect(plan(2, false, { maxattempt: 2 }, undefined, true)).toEqual([2, MODE_REVIEW]);
+    expect(plan(2, false, { forcenewattempt: 1 })).toEqual([3, MODE_NORMAL]);
+    expect(plan(2, true, { forcenewattempt: 1 })).toEqual([2, MODE_NORMAL]);
+    expect(plan(1, true, {}, MODE_BROWSE as never)).toEqual([1, MODE_BROWSE]);
+  });
+
+  it('an attempt made offline takes up where it was left, and is sent as the next one of the site', async () => {
+    // Somewhere else the learner finishes a first attempt meanwhile.
+    const site = await CoreSites.instance.getSite();
+    await toc(1);
+    CoreApp.instance.setForceOffline(true);
+    await AddonModScormOffline.instance.startAttempt(place(1));
+    await save(1, 'JACKETS', { 'cmi.core.lesson_location': '1', 'cmi.core.exit': 'suspend' });
+    await save(1, 'JACKETS', { 'cmi.core.lesson_location': '2' });
+    const jackets = await idOf('JACKETS');
+    const { defaultdata } = (await AddonModScorm.instance.getScormUserData(scorm.id, 1, options))[jackets];
+    expect([defaultdata['cmi.core.lesson_location'], defaultdata['cmi.core.entry']]).toEqual(['2', 'resume']);
+
+    CoreApp.instance.setForceOffline(false);
+    for (const identifier of ['JACKETS', 'OVERBOARD', 'NUMBERS', 'TEST']) {
+      const tracks = [{ element: 'cmi.core.lesson_status', value: 'completed' }];
+      await site.write('mod_scorm_insert_scorm_tracks', { scoid: await idOf(identifier), attempt: 1, tracks });
+    }
+    expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: true, warnings: [] });
+    expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
+    await AddonModScorm.instance.invalidateAllScormData(scorm.id);
+    const [first, second] = await Promise.all(
+      [1, 2].map((attempt) => AddonModScorm.instance.getScormUserData(scorm.id, attempt, options)),
+    );
+    expect(first[jackets].userdata['cmi.core.lesson_location']).toBeUndefined();
+    expect(second[jackets].userdata['cmi.core.lesson_location']).toBe('2');
+  });
+
+  it('what the site refuses stays, and waits until the learner tries again', async () => {
+    await AddonModScormOffline.instance.saveTracks(place(1), 999, [{ element: 'cmi.comments', value: 'hello' }]);
+    const { updated, warnings } = await AddonModScormSync.instance.sync(scorm.id);
+    expect([updated, warnings.length]).toEqual([false, 1]);
+    expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([1]);
+    expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toEqual([]);
+  });
+});
