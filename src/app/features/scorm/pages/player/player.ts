@@ -184,6 +184,11 @@ export class AddonModScormPlayerPage implements OnInit {
 
     const stored = AddonModScorm.instance.getStoredPackage(scorm, this.siteId);
     stored.catch(() => undefined);
+    const known = Promise.all([
+      AddonModScorm.instance.getScoes(scorm.id, { cmId }),
+      AddonModScorm.instance.getAccessInformation(scorm.id, { cmId }),
+    ]);
+    known.catch(() => undefined);
     // The learner may have gone on elsewhere: an old answer would be written over what was done there.
     const current = { cmId, readingStrategy: ReadingStrategy.PreferNetwork };
     const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, current);
@@ -195,11 +200,11 @@ export class AddonModScormPlayerPage implements OnInit {
     // What waits must be sent in its order.
     this.offline = !CoreApp.instance.isOnline() || counts.offline.length > 0;
 
-    const [scoes, userData, accessInfo] = await Promise.all([
-      AddonModScorm.instance.getScoes(scorm.id, { cmId }),
-      AddonModScorm.instance.getScormUserData(scorm.id, plan.attempt, { ...current, offline: this.offline }),
-      AddonModScorm.instance.getAccessInformation(scorm.id, { cmId }),
-    ]);
+    const userData = await AddonModScorm.instance.getScormUserData(scorm.id, plan.attempt, {
+      ...current,
+      offline: this.offline,
+    });
+    const [scoes, accessInfo] = await known;
     this.accessInfo = accessInfo;
     this.userData.set(userData);
     this.scoes.set(scoes);
@@ -216,10 +221,16 @@ export class AddonModScormPlayerPage implements OnInit {
       this.tracksSaved(scoId, tracks),
     );
     if (plan.isNew) {
-      await AddonModScormOffline.instance.startAttempt(this.place(scorm));
-      await this.saveTracks(sco.id, [{ element: 'x.start.time', value: CoreTimeUtils.instance.timestamp() }]);
+      // What is stored keeps its order, so the SCO needn't wait.
+      this.beginAttempt(scorm, sco.id).catch((error: unknown) => this.failure.set(error));
     }
     return sco;
+  }
+
+  private async beginAttempt(scorm: AddonModScormRecord, scoId: number): Promise<void> {
+    const started = AddonModScormOffline.instance.startAttempt(this.place(scorm));
+    const tracks = [{ element: 'x.start.time', value: CoreTimeUtils.instance.timestamp() }];
+    await Promise.all([started, this.saveTracks(scoId, tracks)]);
   }
 
   /** The SCO that is shown ends first: what it saves while it goes is its own. */
