@@ -168,7 +168,8 @@ const makers: Readonly<Record<string, Make>> = {
     name,
     type: servedType,
     title,
-    canEdit: true,
+    // The site's function for submissions takes texts and files, not what plugins ask for: that goes on the site.
+    canEdit: false,
     getComponent: async () => (await import('../components/parts/assign')).CoreSitePluginsAssignSubmissionComponent,
   }),
 

@@ -1,24 +1,16 @@
-import { Component, ElementRef, computed, input, viewChild } from '@angular/core';
-import type {
-  AddonModAssignPlugin,
-  AddonModAssignPluginInput,
-  AddonModAssignSubmissionEditor,
-} from '@/features/assign';
-import { CoreDomUtils } from '@/singletons/companions';
+import { Component, computed, input } from '@angular/core';
+import type { AddonModAssignPlugin } from '@/features/assign';
 import { CoreSitePluginsPartComponent } from './part';
 
 /** A kind of submission that a plugin of the site brings. */
 @Component({
   selector: 'core-site-plugins-assign-submission',
   imports: [CoreSitePluginsPartComponent],
-  // A form of its own: what is entered here is sent apart from the rest.
   template: `
-    <form #form (submit)="$event.preventDefault()">
-      <core-site-plugins-part registry="AddonModAssignSubmissionDelegate" [type]="plugin().type" [data]="jsData()" />
-    </form>
+    <core-site-plugins-part registry="AddonModAssignSubmissionDelegate" [type]="plugin().type" [data]="jsData()" />
   `,
 })
-export class CoreSitePluginsAssignSubmissionComponent implements AddonModAssignSubmissionEditor {
+export class CoreSitePluginsAssignSubmissionComponent {
   readonly assign = input<unknown>();
   readonly submission = input<unknown>();
   readonly plugin = input.required<AddonModAssignPlugin>();
@@ -34,11 +26,6 @@ export class CoreSitePluginsAssignSubmissionComponent implements AddonModAssignS
     allowOffline: this.allowOffline(),
     configs: this.configs(),
   }));
-  private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
-
-  getInput(): AddonModAssignPluginInput {
-    return { plugindata: CoreDomUtils.instance.readForm(this.form().nativeElement) };
-  }
 }
 
 /** A kind of feedback that a plugin of the site brings. */
