@@ -84,6 +84,16 @@ export class CoreCourseDownloads {
     );
   }
 
+  /** They will be downloaded one after the other: those that the end of the app keeps from it follow at its next start. */
+  async announceCourses(courseIds: readonly number[]): Promise<void> {
+    for (const courseId of courseIds) {
+      // A copy that is there already stays known as such if its download fails.
+      if ((await CoreCourse.instance.getCourseStatus(courseId)) === CoreConstants.NOT_DOWNLOADED) {
+        await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.DOWNLOADING);
+      }
+    }
+  }
+
   /** Joins a download of the course that is under way. */
   downloadCourse(courseId: number, onProgress?: CoreCourseDownloadProgressCallback, refresh = false): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();

@@ -51,4 +51,23 @@ describe('a whole course on the device', () => {
     expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('downloaded');
     expect(await pageState()).toBe('downloaded');
   });
+
+  it('stays with the account that wanted several, which go on when it is back', async () => {
+    const demo = demoSite();
+    const site = await signIn(demo);
+    const other = demoSite();
+    let change: Promise<unknown> | undefined;
+    const changeAccount = async (): Promise<void> => {
+      await demo.control({ faults: [{ kind: 'slow', delay: 2000, times: 100 }] });
+      await signIn(other);
+    };
+    const download = CoreCourseHelper.instance.downloadCourses([COURSE, 3, 7], ({ count }) => {
+      change ??= count === 1 ? changeAccount() : undefined;
+    });
+    await expect(download).rejects.toThrow();
+    await change;
+    expect(await CoreCourse.instance.getStoredCourses()).toEqual(new Map());
+    const stored = await CoreCourse.instance.getStoredCourses(site.getId());
+    expect([stored.get(COURSE), stored.get(7)]).toEqual(['downloaded', 'downloading']);
+  });
 });

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreCanceledError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import type { CorePageParams } from '@/services/navigator';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
@@ -152,9 +153,15 @@ export class CoreCourseHelperProvider {
    */
   async downloadCourses(courseIds: readonly number[], onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
     await this.confirmCourses(courseIds);
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    await this.downloads.announceCourses(courseIds);
     const total = courseIds.length;
     const failures: unknown[] = [];
     for (const [count, courseId] of courseIds.entries()) {
+      if (CoreSites.instance.getCurrentSiteId() !== siteId) {
+        // Another account must not get them. The rest follows when the user is back.
+        throw new CoreCanceledError();
+      }
       onProgress?.({ count, total });
       await this.downloads.downloadCourse(courseId).catch((error: unknown) => failures.push(error));
     }
