@@ -168,8 +168,9 @@ export class AddonModForumDiscussionPage implements OnInit {
     // The button of the answered post opens the form of a reply that waits, which may stand far below.
     effect(() => {
       const { isEditing, replyingTo } = this.replyForm.replyData();
-      if (isEditing) {
-        untracked(() => this.drawPost(-replyingTo));
+      // It may join the others only a moment later.
+      if (isEditing && this.rows().some(({ post }) => post.id === -replyingTo)) {
+        untracked(() => void this.drawPost(-replyingTo));
       }
     });
   }
