@@ -88,6 +88,25 @@ test('a learner finds what is new in forums of every kind, and sorts it', async 
   await expect(row(page, 'Who rows on Sunday?').getByLabel('unread posts')).toHaveCount(0);
 });
 
+test('a forum that was read before is there at once, also when the site doesn’t answer', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await expect(row(page, 'Who rows on Sunday?')).toBeVisible();
+  await control(site, { faults: [{ kind: 'silence', function: 'mod_forum_get_forum_discussions', times: 0 }] });
+  const asked = page.waitForRequest((request) => !!request.postData()?.includes('mod_forum_get_forum_discussions'));
+  await bar(page).getByRole('button', { name: 'More options' }).click();
+  await page.locator('ion-popover').getByText('Refresh discussions').click();
+  await asked;
+
+  await openForum(page, client);
+  // The app waits 30 seconds for an answer.
+  await expect(row(page, 'Who rows on Sunday?')).toBeVisible({ timeout: 25_000 });
+});
+
 test('a discussion reads as the learner likes it, and a link leads to one post', async ({ page, client, site }) => {
   await startSignedIn(page, client, site, 'lena');
   await openForum(page, client);

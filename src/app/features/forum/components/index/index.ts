@@ -23,6 +23,7 @@ import { CoreUser } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { CoreGroups } from '@/services/groups';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -230,18 +231,22 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     }
   }
 
-  protected override async fetchContent(): Promise<AddonModForumRecord> {
+  protected override showKnown(): Promise<AddonModForumRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options: CoreReadOptions = {}): Promise<AddonModForumRecord> {
     const read = ++this.reads;
-    const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id);
+    const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id, options);
     const order = await this.getSortOrder();
     const ratings = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: forum.cmid };
     const [lists, offline, hasOffline, hasRatings, canAdd, access] = await Promise.all([
-      this.fetchLists(forum, order?.value),
-      this.fetchOfflineDiscussions(forum),
+      this.fetchLists(forum, order?.value, options),
+      this.fetchOfflineDiscussions(forum, options),
       AddonModForumOffline.instance.hasForumData(forum.id, this.siteId),
       CoreRatingOffline.instance.hasRatings(ratings, this.siteId),
-      ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid })),
-      ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
+      ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid, ...options })),
+      ignoreErrors(AddonModForum.instance.getAccessInformation(forum, options)),
     ]);
     if (read !== this.reads) {
       return forum; // A later one knows more.
@@ -259,7 +264,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       this.loadMoreError.set(false);
     }
     this.forum.set(forum);
-    if (this.canAddDiscussion()) {
+    if (this.canAddDiscussion() && options.readingStrategy === undefined) {
       void readWhatWritersNeed(forum);
     }
     return forum;
@@ -307,20 +312,24 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   /** As many pages as are shown: the user keeps the place. */
   private fetchLists(
     forum: AddonModForumRecord,
-    order?: number,
+    order: number | undefined,
+    options: CoreReadOptions,
   ): Promise<{ discussions: AddonModForumDiscussion[]; canLoadMore: boolean }[]> {
     const pages = Array.from({ length: this.pages }, (_, page) => page);
-    return Promise.all(pages.map((page) => AddonModForum.instance.getDiscussions(forum, order, page)));
+    return Promise.all(pages.map((page) => AddonModForum.instance.getDiscussions(forum, order, page, options)));
   }
 
-  private async fetchOfflineDiscussions(forum: AddonModForumRecord): Promise<OfflineDiscussion[]> {
+  private async fetchOfflineDiscussions(
+    forum: AddonModForumRecord,
+    options: CoreReadOptions,
+  ): Promise<OfflineDiscussion[]> {
     const entries = await AddonModForumOffline.instance.getNewDiscussions(forum.id, this.siteId);
     if (!entries.length) {
       return [];
     }
     const userid = CoreSites.instance.getCurrentSiteUserId();
     const [user, allowed] = await Promise.all([
-      CoreUser.instance.findUser(userid, forum.course),
+      CoreUser.instance.findUser(userid, forum.course, options),
       ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(forum.cmid)),
     ]);
     return entries.map(({ data: { discussion }, refusal, maybeSent }) => ({
