@@ -5,6 +5,10 @@ export default defineConfig({
   // Real databases, files and browsers on a busy machine: in CI a test gets a second try. One that fails twice is broken.
   test: {
     retry: process.env.CI ? 1 : 0,
+    // Several files share a page: what one replaces would be met by the next.
+    restoreMocks: true,
+    // As long as `eventually` waits.
+    expect: { poll: { timeout: 12_000 } },
     // What a test's client was still doing when the test ended. A real client is never taken apart.
     onUnhandledError: ({ message }) => !message.includes('NG0205: Injector has already been destroyed'),
   },

@@ -17,6 +17,8 @@ type ClientProviders = (Provider | EnvironmentProviders)[];
 
 const OVERLAYS = 'ion-alert, ion-loading, ion-toast, ion-modal, ion-popover, ion-action-sheet';
 
+const openWindow = window.open;
+
 let clients = 0;
 let ownProviders: ClientProviders = [];
 
@@ -34,6 +36,8 @@ export function setUpClient(...providers: ClientProviders): void {
   beforeEach(async () => {
     // All tests share one page: what an earlier client left open would be taken for this one's.
     document.querySelectorAll(OVERLAYS).forEach((overlay) => overlay.remove());
+    // An app on a device replaces it.
+    window.open = openWindow;
     SQLiteDBMock.folder = `client-${++clients}/`;
     // Browsers open only so many files. The last few clients may still be ending something.
     void browserDatabases.call({ type: 'remove', prefix: `client-${clients - 4}/` }).catch(() => undefined);

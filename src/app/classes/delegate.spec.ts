@@ -2,6 +2,7 @@ import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { CoreDelegate, CoreDelegateHandler } from './delegate';
 
 interface Handler extends CoreDelegateHandler {
@@ -99,6 +100,6 @@ describe('a handler registry', () => {
 
     late.registerHandler({ name: 'first', isEnabled: () => true });
     late.registerHandler({ name: 'second', isEnabled: () => true });
-    await vi.waitFor(() => expect(late.published).toEqual([[], ['first', 'second']]));
+    await eventually(() => expect(late.published).toEqual([[], ['first', 'second']]));
   });
 });

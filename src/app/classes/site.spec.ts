@@ -6,6 +6,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { demoSite, DemoSite } from '@testing/demo-site';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { CoreWSError } from './errors';
 import { CoreSite } from './site';
 import { CoreSiteRequestQueue } from './site/queue';
@@ -113,7 +114,7 @@ describe('CoreSite', () => {
           .courses;
       await demo.control({ faults: [{ kind: 'slow', function: method, delay: 500 }] });
       const early = favourites();
-      await vi.waitFor(async () => expect(await sent()).toContainEqual([method]));
+      await eventually(async () => expect(await sent()).toContainEqual([method]));
 
       await site.write('core_course_set_favourite_courses', { courses: [{ id: 2, favourite: false }] });
       await site.invalidateWsCacheForKey('favourites');
@@ -149,7 +150,7 @@ describe('CoreSite', () => {
       const preSets = { cacheKey: 'info', uniqueCacheKey: true, component: 'test' };
       await site.read('core_webservice_get_site_info', {}, { ...preSets });
       await site.read('core_webservice_get_site_info', { serviceshortnames: [] }, { ...preSets, filter: false });
-      await vi.waitFor(async () => expect(await site.getDb().countRecords('wscache_2', { key: 'info' })).toBe(1));
+      await eventually(async () => expect(await site.getDb().countRecords('wscache_2', { key: 'info' })).toBe(1));
     });
   });
 
@@ -260,7 +261,7 @@ describe('CoreSite', () => {
       const expired = events(CoreEvents.SESSION_EXPIRED);
       CoreApp.instance.startSSOAuthentication();
       const reading = readConfig();
-      await vi.waitFor(async () => expect((await demo.requests()).at(-1)?.status).toBe(200));
+      await eventually(async () => expect((await demo.requests()).at(-1)?.status).toBe(200));
       // The refusal is here; nothing but the sign-on is waited for.
       await new Promise((resolve) => setTimeout(resolve, 100));
       site.setToken((await demo.signIn()).token);
@@ -308,7 +309,7 @@ describe('CoreSite', () => {
       await readConfig();
       await demo.control({ faults: [refusal] });
       await expect(readConfig({ getFromCache: false, deleteCacheIfWSError: true })).rejects.toThrow('It is gone');
-      await vi.waitFor(() => expect(readConfig({ forceOffline: true })).rejects.toThrow('3.1'));
+      await eventually(() => expect(readConfig({ forceOffline: true })).rejects.toThrow('3.1'));
 
       await demo.control({ faults: [refusal], clearRequests: true });
       await expect(readConfig({ cacheErrors: ['gone'] })).rejects.toThrow('It is gone');
@@ -328,7 +329,7 @@ describe('CoreSite', () => {
     await readConfig({ component: 'quiz', componentId: 4 });
     await site.read('core_webservice_get_site_info', {}, { component: 'quiz' });
     const size = (id?: number): Promise<number | null> => site.getComponentCacheSize('quiz', id);
-    await vi.waitFor(async () => expect(await size()).toBeGreaterThan((await size(4))!));
+    await eventually(async () => expect(await size()).toBeGreaterThan((await size(4))!));
     await site.deleteComponentFromCache('quiz', 4);
     expect([await size(4), await size()]).toEqual([null, await site.getTotalUsage()]);
     await site.deleteComponentFromCache('quiz');

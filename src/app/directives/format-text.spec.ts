@@ -8,6 +8,7 @@ import { CoreOverlays } from '@/singletons/overlays';
 import { CoreWindow } from '@/singletons/window';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { CoreFormatTextDirective } from './format-text';
 
@@ -69,7 +70,7 @@ describe('Text of a site', () => {
       (screen.componentInstance[name as keyof Screen] as unknown as { set(value: unknown): void }).set(value);
     }
     screen.componentInstance.text.set(text);
-    await vi.waitFor(() => expect(renders()).toBeGreaterThan(before), { timeout: 8000 });
+    await eventually(() => expect(renders()).toBeGreaterThan(before));
     return element();
   }
 
@@ -94,7 +95,7 @@ describe('Text of a site', () => {
     screen.componentInstance.text.set(`<img src="${files}/wide.png"><p>old</p>`);
     await screen.whenStable();
     screen.componentInstance.text.set('new');
-    await vi.waitFor(() => expect(element().textContent).toBe('new'));
+    await eventually(() => expect(element().textContent).toBe('new'));
     await new Promise((resolve) => setTimeout(resolve, 500));
     expect(element().innerHTML).toBe('new');
   });
@@ -146,7 +147,7 @@ describe('Text of a site', () => {
     );
 
     await show(`<img src="${files}/missing.png" width="2000" alt="Coast">`);
-    await vi.waitFor(() => expect(find('.core-image-viewer-icon').hidden).toBe(true));
+    await eventually(() => expect(find('.core-image-viewer-icon').hidden).toBe(true));
   });
 
   it('gives players new sources, and keeps what is played', async () => {
@@ -192,12 +193,12 @@ describe('Text of a site', () => {
 
   it('signs in to frames of its own site, and only to those', async () => {
     await show(`<iframe src="${demo.url}/frames/outer.html"></iframe><iframe src="about:blank#other"></iframe>`);
-    await vi.waitFor(() => expect(find<HTMLIFrameElement>('iframe').src).toContain('/autologin.php?userid='));
+    await eventually(() => expect(find<HTMLIFrameElement>('iframe').src).toContain('/autologin.php?userid='));
   });
 
   it('plays videos of the other service by the page of its own site', async () => {
     await show(`<iframe src="//${EXTERNAL_SERVICES.sitePlayerHost}/video/1234"></iframe>`);
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(find<HTMLIFrameElement>('iframe').src).toContain(
         `${demo.url}/media/player/vimeo/wsplayer.php?video=1234&`,
       ),

@@ -7,6 +7,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreWindow } from '@/singletons/window';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { CoreLinkDirective } from './link';
 
@@ -92,7 +93,7 @@ describe('A link', () => {
     ['mailto:office@harbour.example', 'mailto:office@harbour.example'],
   ])('to %s opens the right page in the browser', async (href, url) => {
     await tap({ href, capture: true });
-    await vi.waitFor(() => expect(opened).toEqual([['browser', url.replace('SITE', demo.url)]]), 5000);
+    await eventually(() => expect(opened).toEqual([['browser', url.replace('SITE', demo.url)]]));
   });
 
   it.each<[Partial<Record<keyof Screen, unknown>>, 'browser' | 'app' | undefined, string]>([
@@ -106,7 +107,7 @@ describe('A link', () => {
     CoreConstants.CONFIG.forceOpenLinksIn = setting;
     await tap({ href: 'https://other.example/', ...inputs });
     const url = inputs.mode === 'yes' ? 'signed-in:https://other.example/' : 'https://other.example/';
-    await vi.waitFor(() => expect(opened).toEqual([[where, url]]), 5000);
+    await eventually(() => expect(opened).toEqual([[where, url]]));
   });
 
   it('opens a screen of the app first, if there is one for it', async () => {
@@ -116,26 +117,26 @@ describe('A link', () => {
     await tap({ href: '/mod/forum/discuss.php?name=a%20b', capture: true });
     await tap({ href: '/mod/forum/discuss.php?name=a%20b' });
     expect(asked).toEqual(Array(2).fill(`${demo.url}/mod/forum/discuss.php?name=a b`));
-    await vi.waitFor(() => expect(opened).toHaveLength(2));
+    await eventually(() => expect(opened).toHaveLength(2));
   });
 
   it('to a file of the site never shows the token to a browser', async () => {
     const file = `${demo.url}/webservice/pluginfile.php/21004/mod_page/content/0/Notes%20%231.txt?token=secret`;
     await tap({ href: file });
     const page = `${demo.url}/pluginfile.php/21004/mod_page/content/0/Notes%20%231.txt?`;
-    await vi.waitFor(() => expect(opened).toEqual([['browser', `signed-in:${page}`]]), 5000);
+    await eventually(() => expect(opened).toEqual([['browser', `signed-in:${page}`]]));
 
     // A site gives only one key in some minutes. Without one the app fetches the file.
     const download = vi.spyOn(CoreFileHelper.instance, 'downloadAndOpenFile').mockResolvedValue();
     await tap({ href: file });
-    await vi.waitFor(() => expect(download).toHaveBeenCalled());
+    await eventually(() => expect(download).toHaveBeenCalled());
     expect(download.mock.calls[0][0]).toEqual({ fileurl: page, filename: 'Notes #1.txt' });
-    await vi.waitFor(() => expect(opened).toHaveLength(1));
+    await eventually(() => expect(opened).toHaveLength(1));
   });
 
   it('opens addresses of list items too', async () => {
     await tap({ href: 'https://other.example/' }, 'ion-item');
-    await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]), 5000);
+    await eventually(() => expect(opened).toEqual([['browser', 'https://other.example/']]));
   });
 
   it.each([
@@ -148,7 +149,7 @@ describe('A link', () => {
     document.body.append(screen.nativeElement);
     screen.componentInstance.href.set(href);
     await screen.whenStable();
-    await vi.waitFor(() => screen.nativeElement.querySelector(selector).shadowRoot.querySelector('a').click());
+    await eventually(() => screen.nativeElement.querySelector(selector).shadowRoot.querySelector('a').click());
     // Browsers run such a script in a task of its own.
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(page.scriptRan).toBeUndefined();
@@ -158,6 +159,6 @@ describe('A link', () => {
   it('opens addresses as they are when nobody is signed in', async () => {
     await CoreSites.instance.logout();
     await tap({ href: 'https://other.example/', openIn: 'app', mode: 'yes' });
-    await vi.waitFor(() => expect(opened).toEqual([['browser', 'https://other.example/']]), 5000);
+    await eventually(() => expect(opened).toEqual([['browser', 'https://other.example/']]));
   });
 });

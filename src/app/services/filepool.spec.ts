@@ -14,6 +14,7 @@ import {
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, restartClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-files';
 import { TestBed } from '@angular/core/testing';
@@ -57,7 +58,7 @@ describe('CoreFilepool', () => {
       const { fileurl } = sizes(name);
       clock.mockReturnValue(1000 + done.length);
       done.push(pool().addToQueueByUrl(siteId, fileurl, component, componentId, 0, undefined, undefined, priority));
-      await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, fileurl));
+      await eventually(() => pool().isFileDownloadingByUrl(siteId, fileurl));
     };
     await queue('1 MB.bin', 0, 'mod_folder', 7);
     await queue('empty.txt', 0);
@@ -211,7 +212,7 @@ describe('CoreFilepool', () => {
     await CoreInit.instance.ready();
     const network = offline();
     const done = pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl);
-    await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, sizes('empty.txt').fileurl));
+    await eventually(() => pool().isFileDownloadingByUrl(siteId, sizes('empty.txt').fileurl));
     network.mockReturnValue(true);
     window.dispatchEvent(new Event('online'));
     await done;
@@ -221,7 +222,7 @@ describe('CoreFilepool', () => {
     offline();
     const file = siteFile(demo, SiteFolder.AWKWARD_NAMES, '100% sure.txt');
     void pool().addToQueueByUrl(siteId, file.fileurl, 'mod_folder', 3);
-    await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, file.fileurl));
+    await eventually(() => pool().isFileDownloadingByUrl(siteId, file.fileurl));
 
     await restartClient();
     vi.restoreAllMocks();
@@ -231,7 +232,7 @@ describe('CoreFilepool', () => {
     await CoreSites.instance.updateSiteToken(demo.url, 'student', token);
 
     CoreInit.instance.executeInitProcesses();
-    await vi.waitFor(async () => expect(await pool().getFileStateByUrl(siteId, file.fileurl)).toBe('downloaded'));
+    await eventually(async () => expect(await pool().getFileStateByUrl(siteId, file.fileurl)).toBe('downloaded'));
     const url = await pool().getUrlByUrl(siteId, file.fileurl);
     expect(await (await fetch(url)).text()).toBe('The name holds a percent sign and a blank.\n');
     await pool().componentHasFiles(siteId, 'mod_folder', 3);
@@ -241,7 +242,7 @@ describe('CoreFilepool', () => {
     await pool().addToQueueByUrl(siteId, sizes('empty.txt').fileurl);
     offline();
     void pool().addToQueueByUrl(siteId, sizes('1 MB.bin').fileurl);
-    await vi.waitFor(() => pool().isFileDownloadingByUrl(siteId, sizes('1 MB.bin').fileurl));
+    await eventually(() => pool().isFileDownloadingByUrl(siteId, sizes('1 MB.bin').fileurl));
     const rows = [
       ...(await site.getDb().getAllRecords<{ url: string }>('filepool_files')),
       ...(await CoreApp.instance.getDB().getAllRecords<{ url: string }>('filepool_files_queue')),
@@ -253,7 +254,7 @@ describe('CoreFilepool', () => {
     it('comes from the site first and from the device later, also when it got too old without a network', async () => {
       const { fileurl } = sizes('1 MB.bin');
       expect(await pool().getSrcByUrl(siteId, fileurl)).toContain(demo.url);
-      await vi.waitFor(async () => expect(await pool().getFileStateByUrl(siteId, fileurl)).toBe('downloaded'));
+      await eventually(async () => expect(await pool().getFileStateByUrl(siteId, fileurl)).toBe('downloaded'));
       const local = await pool().getSrcByUrl(siteId, fileurl);
       expect(CoreUrlUtils.instance.isLocalFileUrl(local)).toBe(true);
 
@@ -268,7 +269,7 @@ describe('CoreFilepool', () => {
       await pool().downloadUrl(siteId, fileurl);
       await CoreFile.instance.removeFile(await pool().getFilePathByUrl(siteId, fileurl));
       expect(await pool().getUrlByUrl(siteId, fileurl)).toContain(demo.url);
-      await vi.waitFor(async () =>
+      await eventually(async () =>
         expect(CoreUrlUtils.instance.isLocalFileUrl(await pool().getUrlByUrl(siteId, fileurl))).toBe(true),
       );
     });

@@ -7,6 +7,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
 import { nativeApp } from '@testing/device';
+import { eventually } from '@testing/eventually';
 
 /** A device that keeps notifications until a test lets them be due. */
 class TestNotifications extends DeviceLocalNotifications {
@@ -127,7 +128,7 @@ describe('notifications in a browser', () => {
     text.data = JSON.stringify(text.data);
 
     CoreEvents.trigger(CoreEvents.SITE_DELETED, { id: 'a' });
-    await vi.waitFor(() => expect([...device.scheduled.keys()]).toEqual([100000004]));
+    await eventually(() => expect([...device.scheduled.keys()]).toEqual([100000004]));
     expect(device.cancelled).toContainEqual([3, 5]);
   });
 
@@ -137,7 +138,7 @@ describe('notifications in a browser', () => {
     const first = notifications.registerClick('calendar', () => taps.push('first'));
     notifications.registerClick('calendar', ({ event }) => taps.push(event));
     notifications.registerClick('forum', () => taps.push('forum'));
-    await vi.waitFor(() => expect(device.events.size).toBe(6));
+    await eventually(() => expect(device.events.size).toBe(6));
 
     device.events.get('click')!.next({ data: { component: 'calendar', event: 8 } });
     first.off();

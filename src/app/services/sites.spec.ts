@@ -3,6 +3,7 @@ import { CoreApp, CoreDB, CoreDomUtils, CoreSites } from '@/singletons/companion
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import type { CoreSitesProvider } from './sites';
 import { SITES_TABLE_NAME } from './sites/database';
 
@@ -32,7 +33,7 @@ afterEach(async () => {
 });
 
 const names = (): string[] => events.map(({ name }) => name);
-const happened = (name: string): Promise<void> => vi.waitFor(() => expect(names()).toContain(name), 5000);
+const happened = (name: string): Promise<void> => eventually(() => expect(names()).toContain(name));
 const offline = (): void => void vi.spyOn(CoreApp.instance, 'isOnline').mockReturnValue(false);
 const row = (id: string): Promise<Record<string, unknown>> => appDB().getRecord(SITES_TABLE_NAME, { id });
 
@@ -92,7 +93,7 @@ describe('an account', () => {
         .then(() => (restored = true));
       let seconds = 0;
       // Steps of the clock, with time in between for what the database does.
-      await vi.waitFor(() => (vi.advanceTimersByTime(200), (seconds += 0.25), expect(restored).toBe(true)), 10_000);
+      await eventually(() => (vi.advanceTimersByTime(200), (seconds += 0.25), expect(restored).toBe(true)));
       expect(seconds).toBeLessThan(20);
       expect(sites().isLoggedIn()).toBe(true);
     } finally {
@@ -131,7 +132,7 @@ describe('an account', () => {
         return [site.getToken()!, site.getPrivateToken()!];
       }),
     );
-    await vi.waitFor(async () => expect(await row(teacher)).toMatchObject({ token: secrets[1][0] }));
+    await eventually(async () => expect(await row(teacher)).toMatchObject({ token: secrets[1][0] }));
     // Proof that this looks in the right place.
     expect(await storedIn(secrets.flat())).toEqual(secrets.flat());
 
@@ -159,7 +160,7 @@ describe('an account', () => {
     const siteId = await sites().newSite(demo.url, token, privatetoken);
     await demo.control({ faults: [fails] });
     await sites().newSite(demo.url, token, privatetoken);
-    await vi.waitFor(async () => expect(JSON.stringify(await row(siteId))).toContain('CoreBlog'));
+    await eventually(async () => expect(JSON.stringify(await row(siteId))).toContain('CoreBlog'));
     expect(await sites().isFeatureDisabled('CoreBlog', siteId)).toBe(true);
   });
 
@@ -187,14 +188,14 @@ describe('an account', () => {
     await restartClient();
     await demo.control({ faults: [{ kind: 'slow', delay: 700, path: '/local/mobile/check.php' }] });
     const restoring = sites().restoreSession();
-    await vi.waitFor(() => expect(sites().getCurrentSiteId()).toBe(before));
+    await eventually(() => expect(sites().getCurrentSiteId()).toBe(before));
     const { token } = await demo.signIn('teacher');
     const chosen = await sites().newSite(demo.url, token);
     await restoring;
     await happened(CoreEvents.LOGIN);
     expect(sites().getCurrentSiteId()).toBe(chosen);
     // The account of the next start.
-    await vi.waitFor(async () => expect(await sites().getStoredCurrentSiteId()).toBe(chosen));
+    await eventually(async () => expect(await sites().getStoredCurrentSiteId()).toBe(chosen));
     expect(events.at(-1)).toMatchObject({ data: { siteId: chosen } });
   });
 
@@ -206,7 +207,7 @@ describe('an account', () => {
       faults: [{ kind: 'slow', delay: 700, function: 'tool_mobile_get_public_config' }],
     });
     const restoring = sites().restoreSession();
-    await vi.waitFor(() => expect(sites().getCurrentSiteId()).toBe(before));
+    await eventually(() => expect(sites().getCurrentSiteId()).toBe(before));
     const other = demoSite();
     const chosen = await sites().newSite(other.url, (await other.signIn()).token);
     await restoring;
@@ -273,7 +274,7 @@ describe('an account', () => {
     await expect(sites().updateSiteInfo(siteId)).rejects.toMatchObject({ errorcode: 'invalidtavlinversion' });
     expect(await row(siteId)).toMatchObject({ token: '', loggedOut: 1 });
     expect(names().at(-1)).toBe(CoreEvents.LOGOUT);
-    await vi.waitFor(() => expect(document.querySelector('ion-alert')?.textContent).toContain('too old for the app'));
+    await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain('too old for the app'));
   });
 
   it('stays signed in when its site answers strangely once', async () => {
@@ -287,7 +288,7 @@ describe('an account', () => {
     });
     const update = sites().updateSiteInfo(siteId);
     // The answer is made when the site gets the request, and comes later.
-    await vi.waitFor(async () => expect(await demo.requests()).toHaveLength(1));
+    await eventually(async () => expect(await demo.requests()).toHaveLength(1));
     await demo.control({ settings: { release: '3.9.3', version: '2020061503' } });
     await update;
     expect(sites().isLoggedIn()).toBe(true);

@@ -2,6 +2,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
 import { CoreApp, CoreFilepool } from '@/singletons/companions';
@@ -71,7 +72,7 @@ describe('the row of a site file', () => {
     CoreApp.instance.setForceOffline(true);
     download.click();
     const alert = await vi.waitUntil(() => document.querySelector('ion-alert'), { timeout: 10_000 });
-    await vi.waitFor(() => expect(alert.textContent).toMatch(/connect|network/i));
+    await eventually(() => expect(alert.textContent).toMatch(/connect|network/i));
     expect(await demo.requests()).toEqual([]);
   });
 

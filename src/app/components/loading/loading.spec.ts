@@ -2,6 +2,7 @@ import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { CoreLoadingChangedData, CoreLoadingComponent } from './loading';
 
 @Component({
@@ -29,10 +30,10 @@ describe('the loading indicator', () => {
     await fixture.whenStable();
     expect(element.textContent?.trim()).toBe('Loading');
     expect(element.querySelector('[aria-busy]')?.getAttribute('aria-busy')).toBe('true');
-    await vi.waitUntil(() => events.length === 1);
+    await eventually(() => expect(events).toHaveLength(1));
 
     fixture.componentInstance.loaded.set(true);
-    await vi.waitUntil(() => events.length === 2);
+    await eventually(() => expect(events).toHaveLength(2));
     expect(events.map(({ loaded, inPage }) => [loaded, inPage])).toEqual([
       [false, false],
       [true, true],

@@ -1,6 +1,7 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { CoreContextMenuComponent } from '../context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '../context-menu/context-menu-item';
 import { CoreLoadingComponent } from '../loading/loading';
@@ -81,7 +82,7 @@ describe('buttons of a part of a page', () => {
     first.querySelector<HTMLElement>('core-context-menu-popover ion-item')?.click();
     const firstDone = activity.done;
     await first.dismiss();
-    await vi.waitUntil(() => !popovers().length);
+    await eventually(() => expect(popovers()).toHaveLength(0));
 
     const second = await openMenu();
     const dismissed = vi.fn();
@@ -91,6 +92,6 @@ describe('buttons of a part of a page', () => {
     expect(dismissed).not.toHaveBeenCalled();
     second.querySelector<HTMLElement>('core-context-menu-popover ion-item')?.click();
     activity.done?.();
-    await vi.waitUntil(() => !popovers().length);
+    await eventually(() => expect(popovers()).toHaveLength(0));
   });
 });

@@ -7,6 +7,7 @@ import { Clipboard, FileOpener, InAppBrowser, Network } from '@/singletons/platf
 import { setUpClient } from '@testing/client';
 import { answerAlert } from '@testing/dialogs';
 import { nativeApp } from '@testing/device';
+import { eventually } from '@testing/eventually';
 import { NATIVE_SERVICES } from './device-services';
 import { CoreEmulatorModule } from './emulator.module';
 import { InAppBrowserMock } from './in-app-browser';
@@ -88,7 +89,7 @@ describe('in a browser', () => {
       InAppBrowser.instance.create('https://school.example/');
       expect(opened.location.href).toBe('');
       await answerAlert('Open');
-      await vi.waitFor(() => expect(opened.location.href).toBe('https://school.example/'));
+      await eventually(() => expect(opened.location.href).toBe('https://school.example/'));
     });
 
     it.each(['javascript:alert(1)', 'JavaScript:alert(1)', 'data:text/html,<p>', 'blob:https://a/b'])(

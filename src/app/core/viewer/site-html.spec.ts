@@ -7,6 +7,7 @@ import { CoreUtils } from '@/singletons/companions';
 import { CoreOverlays } from '@/singletons/overlays';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { HOSTILE_HTML } from '@testing/hostile-html';
 import { signIn } from '@testing/signed-in';
 import { CoreViewerTextPage } from './pages/text/text';
@@ -64,7 +65,7 @@ describe('HTML of others', () => {
       const shown: HTMLElement = fixture.nativeElement;
       document.body.append(shown);
       await fixture.whenStable();
-      await vi.waitFor(() => expect(shown.querySelector('.opacity-hide'), name).toBeNull(), 10_000);
+      await eventually(() => expect(shown.querySelector('.opacity-hide'), name).toBeNull());
       expect(shown.textContent).toContain('Text');
 
       for (const element of shown.querySelectorAll('core-format-text *')) {

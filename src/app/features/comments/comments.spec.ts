@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { CoreNavigator } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { CoreCommentsComponent } from './components/comments/comments';
 
@@ -27,7 +28,7 @@ describe('The comments of an entry', () => {
     });
   }
   const shows = (fixture: ComponentFixture<unknown>, text: string) =>
-    vi.waitFor(() => expect(fixture.nativeElement.textContent.trim()).toBe(text), 5000);
+    eventually(() => expect(fixture.nativeElement.textContent.trim()).toBe(text));
 
   it('are counted, and open with a tap', async () => {
     await signIn(demo);

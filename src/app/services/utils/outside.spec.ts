@@ -201,7 +201,7 @@ describe('outside the app', () => {
       CoreUtils.instance.openInBrowser('https://s');
       expect(open).not.toHaveBeenCalled();
       await answerAlert('Open');
-      await vi.waitFor(() => expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]));
+      await eventually(() => expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]));
     });
 
     it('opens pages that cannot lead the app elsewhere', async () => {

@@ -5,6 +5,7 @@ import { CoreFile, CoreWS } from '@/singletons/companions';
 import { TestBed } from '@angular/core/testing';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 
 const SIZE = 3_000_000;
 
@@ -94,7 +95,7 @@ describe('files on their way', () => {
       upload('essay.txt', undefined, stop.signal),
       download('copy.txt', false, undefined, stop.signal),
     ];
-    await vi.waitFor(async () => expect((await demo.requests()).length).toBeGreaterThanOrEqual(4));
+    await eventually(async () => expect((await demo.requests()).length).toBeGreaterThanOrEqual(4));
     stop.abort();
     await expect(transfers[0]).rejects.toBeInstanceOf(CoreCanceledError);
     await expect(transfers[1]).rejects.toMatchObject({ code: 4 });

@@ -5,6 +5,7 @@ import { CoreFile } from '@/singletons/companions';
 import { File } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
 import { nativeApp } from '@testing/device';
+import { eventually } from '@testing/eventually';
 import { captureMedia } from '../capture';
 import { FileMock } from '../file';
 
@@ -39,7 +40,7 @@ describe.each([
     await press('Record sound');
     await press('Done');
     expect((await captured).name).toMatch(new RegExp(`^audio_\\d+\\.${extension}$`));
-    await vi.waitFor(() => expect(calls).toEqual([extension, 'start', 'stop', 'release']));
+    await eventually(() => expect(calls).toEqual([extension, 'start', 'stop', 'release']));
   });
 
   it('leaves no file behind when the user cancels', async () => {
@@ -48,7 +49,7 @@ describe.each([
     expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toHaveLength(1);
     await press('Cancel');
     expect(await outcome).toBeInstanceOf(CoreCanceledError);
-    await vi.waitFor(async () => expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toEqual([]));
+    await eventually(async () => expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toEqual([]));
   });
 });
 

@@ -2,6 +2,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreSites } from '@/singletons/companions';
 import { demoSite } from '@testing/demo-site';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { CoreHomeMainMenuHandler } from '../handlers/home';
 import { CoreMainMenu } from './mainmenu';
 import { CoreMainMenuHandler, CoreMainMenuHandlerData, CoreMainMenuHandlers } from './mainmenu-delegate';
@@ -19,7 +20,7 @@ describe('the entries of the main menu', () => {
     await demo.control({ settings: { config: { tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_forbidden' } } });
     const { token, privatetoken } = await demo.signIn();
     await CoreSites.instance.newSite(demo.url, token, privatetoken);
-    await vi.waitFor(() => expect(CoreSites.instance.getCurrentSite()?.getStoredConfig()).toBeDefined());
+    await eventually(() => expect(CoreSites.instance.getCurrentSite()?.getStoredConfig()).toBeDefined());
   });
 
   const register = async (...handlers: CoreMainMenuHandler[]): Promise<void> => {
@@ -55,7 +56,7 @@ describe('the entries of the main menu', () => {
     let answer!: (enabled: boolean) => void;
     const slow = { ...handler('slow'), isEnabled: () => new Promise<boolean>((resolve) => (answer = resolve)) };
     const update = register(handler('first'), slow);
-    await vi.waitFor(() => expect(answer).toBeDefined());
+    await eventually(() => expect(answer).toBeDefined());
     await CoreSites.instance.logout();
     answer(true);
     await update;

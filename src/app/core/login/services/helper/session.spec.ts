@@ -5,6 +5,7 @@ import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
 import { TestBed } from '@angular/core/testing';
 import { CoreLoginHelper } from '../helper';
 
@@ -90,7 +91,7 @@ describe('when a session ends', () => {
 
     const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
     // The page of the provider can't lead back into a browser.
-    await vi.waitFor(() => expect(document.querySelector('ion-alert')?.textContent).toContain('installed app'), 10_000);
+    await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain('installed app'));
     await answerAlert('OK');
     await reaction;
     expect(String(open.mock.calls[0][0])).toContain(`oauthsso=${providerId}`);

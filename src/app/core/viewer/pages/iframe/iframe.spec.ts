@@ -2,6 +2,7 @@ import { ComponentFixture } from '@angular/core/testing';
 import { CoreNavigator } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { CoreViewerIframePage } from './iframe';
 
@@ -22,7 +23,7 @@ describe('A web page inside the app', () => {
 
     CoreNavigator.instance.registerPages({ CoreViewerIframePage: 'viewer/iframe' });
     await CoreNavigator.instance.push('CoreViewerIframePage', { frame: { title: 'Tides', url } });
-    await vi.waitFor(() => expect(frameOf(pages)?.src).toBe(url));
+    await eventually(() => expect(frameOf(pages)?.src).toBe(url));
     expect(pages.nativeElement.textContent).toContain('Tides');
   });
 });

@@ -1,3 +1,4 @@
+import { eventually } from '@testing/eventually';
 import { ImageZoom } from './zoom';
 
 /** A picture of 600 x 300 in a pane of 300 x 300. */
@@ -7,7 +8,7 @@ describe('A picture looked at closely', () => {
   let pane: HTMLElement;
   let image: HTMLImageElement;
   let zoom: ImageZoom;
-  const hasWidth = (width: number) => vi.waitFor(() => expect(image.offsetWidth).toBe(width), 5000);
+  const hasWidth = (width: number) => eventually(() => expect(image.offsetWidth).toBe(width));
 
   beforeEach(async () => {
     pane = document.createElement('div');
