@@ -7,6 +7,8 @@ export default defineConfig({
     retry: process.env.CI ? 1 : 0,
     // Several files share a page: what one replaces would be met by the next.
     restoreMocks: true,
+    // Ends tests that hang. Below it every check has the time to say itself what is missing.
+    testTimeout: 60_000,
     // As long as `eventually` waits.
     expect: { poll: { timeout: 12_000 } },
     // What a test's client was still doing when the test ended. A real client is never taken apart.
