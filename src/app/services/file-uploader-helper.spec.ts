@@ -4,6 +4,7 @@ import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
+import { captureScreen } from './capture';
 import { CoreFileUploaderHelper } from './file-uploader-helper';
 
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
@@ -15,6 +16,8 @@ describe('Choosing a file', () => {
   let site: CoreSite;
 
   beforeEach(async () => {
+    // The whole app, which other tests start, brings a camera: then it would ask what to choose from.
+    captureScreen.open = undefined;
     demo = demoSite();
     site = await signIn(demo);
   });

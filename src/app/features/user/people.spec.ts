@@ -87,7 +87,7 @@ describe('people on screen', () => {
     await openPages(`/home/participants/${COURSE}`);
     await expect.element(page.getByText('Sam Li')).toBeVisible();
     await expect.element(page.getByText('由紀 田中')).not.toBeInTheDocument();
-    document.querySelector('core-user-participants core-infinite-loading')!.scrollIntoView();
+    await page.getByRole('button', { name: 'Load more' }).click();
     await expect.element(page.getByText('由紀 田中')).toBeVisible();
 
     await page.getByRole('button', { name: 'Search' }).click();
