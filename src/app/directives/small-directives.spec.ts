@@ -5,6 +5,7 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonInput } from '@ionic/angular/ion-input';
 import { libraryIcon } from '@/singletons/icons';
 import { setUpClient } from '@testing/client';
+import { found } from '@testing/eventually';
 import { CoreAutoFocusDirective } from './auto-focus';
 import { CoreFabDirective } from './fab';
 import { CoreLongPressDirective } from './long-press';
@@ -41,8 +42,8 @@ describe('small directives', () => {
 
   it('make room under the page for a floating button, as long as it is there', async () => {
     const { host, element, settle } = await open();
-    const scroller = await vi.waitUntil(() => element.querySelector('ion-content')?.getScrollElement());
-    await vi.waitUntil(() => scroller?.style.paddingBottom === '56px');
+    const scroller = await found(() => element.querySelector('ion-content')?.getScrollElement());
+    await found(() => scroller?.style.paddingBottom === '56px');
     host.floating.set(false);
     await settle();
     expect(scroller?.style.paddingBottom).toBe('0px');
@@ -50,7 +51,7 @@ describe('small directives', () => {
 
   it('put the focus into the input of a new screen', async () => {
     const { element } = await open();
-    await vi.waitUntil(() => document.activeElement && document.activeElement === element.querySelector('input'));
+    await found(() => document.activeElement && document.activeElement === element.querySelector('input'));
   });
 
   it.each([

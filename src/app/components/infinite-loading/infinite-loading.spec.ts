@@ -2,6 +2,7 @@ import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { IonContent } from '@ionic/angular/ion-content';
 import { setUpClient } from '@testing/client';
+import { found } from '@testing/eventually';
 import { CoreInfiniteLoadingComponent } from './infinite-loading';
 
 @Component({
@@ -35,7 +36,7 @@ describe('a list that loads as it is scrolled', () => {
     ).getScrollElement();
 
     const scrollToEnd = async (): Promise<void> => {
-      await vi.waitUntil(() => {
+      await found(() => {
         scroller.scrollTop = scroller.scrollTop ? 0 : scroller.scrollHeight;
         return done();
       });

@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { IonInput } from '@ionic/angular/ion-input';
 import { setUpClient } from '@testing/client';
+import { found } from '@testing/eventually';
 import { CoreShowPasswordComponent } from './show-password';
 
 @Component({
@@ -24,9 +25,9 @@ describe('a password', () => {
       document.body.append(fixture.nativeElement);
       onTestFinished(() => fixture.destroy());
       await fixture.whenStable();
-      const input = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(`input[name="${name}"]`));
+      const input = await found(() => document.querySelector<HTMLInputElement>(`input[name="${name}"]`));
       const button = input?.closest('core-show-password')?.querySelector('ion-button') as HTMLElement;
-      await vi.waitUntil(() => button.shadowRoot?.querySelector('button'));
+      await found(() => button.shadowRoot?.querySelector('button'));
       // What the browser sends for each of them.
       const press = {
         mouse: ['mousedown', 'mouseup', 'click'],

@@ -3,6 +3,7 @@ import { CoreCanceledError, CoreError } from '@/classes/errors';
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { CoreOverlays } from '@/singletons/overlays';
 import { setUpClient } from '@testing/client';
+import { found } from '@testing/eventually';
 import { CoreDomUtilsProvider } from './dom';
 import type { CoreContentArea } from './dom/scroll';
 
@@ -143,7 +144,7 @@ describe('elements', () => {
     };
     expect(await dom.scrollToInputError(content)).toBe(true);
     const error = place.querySelector('p') as HTMLElement;
-    await vi.waitUntil(() => Math.abs(error.getBoundingClientRect().top - scroller.getBoundingClientRect().top) < 2);
+    await found(() => Math.abs(error.getBoundingClientRect().top - scroller.getBoundingClientRect().top) < 2);
     expect(await dom.scrollToElementBySelector(content, '.none')).toBe(false);
     expect(await dom.scrollToInputError(undefined)).toBe(false);
   });

@@ -4,21 +4,22 @@ import { FileTransferError } from '@/device/file-transfer';
 import { CoreDomUtilsProvider } from '@/services/utils/dom';
 import { Translate } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
+import { found } from '@testing/eventually';
 
 const alerts = (): HTMLIonAlertElement[] => Array.from(document.querySelectorAll('ion-alert'));
 
 /** An alert can be closed only once it is open. Its buttons are there before. */
 const openAlert = (): Promise<HTMLIonAlertElement> =>
-  vi.waitUntil(() => alerts().find((alert) => !alert.classList.contains('overlay-hidden')));
+  found(() => alerts().find((alert) => !alert.classList.contains('overlay-hidden')));
 
 async function press(alert: HTMLIonAlertElement, text: string): Promise<void> {
-  await vi.waitUntil(() => alert.querySelector('button.alert-button'));
+  await found(() => alert.querySelector('button.alert-button'));
   const buttons = Array.from(alert.querySelectorAll<HTMLElement>('button.alert-button'));
   buttons.find((button) => button.textContent?.trim() === text)?.click();
 }
 
 const textOf = async (alert: HTMLIonAlertElement | null): Promise<string> =>
-  (await vi.waitUntil(() => alert?.querySelector('.alert-message')))?.innerHTML ?? '';
+  (await found(() => alert?.querySelector('.alert-message')))?.innerHTML ?? '';
 
 describe('dialogs', () => {
   setUpClient();
@@ -26,7 +27,7 @@ describe('dialogs', () => {
   beforeEach(() => (dom = TestBed.inject(CoreDomUtilsProvider)));
   afterEach(async () => {
     await Promise.all(alerts().map((alert) => alert.dismiss()));
-    await vi.waitUntil(() => alerts().length === 0);
+    await found(() => alerts().length === 0);
   });
 
   it('show one alert for one failure, however often it is reported', async () => {
@@ -45,7 +46,7 @@ describe('dialogs', () => {
     for (const show of order === 'before' ? [failure, notice] : [notice, failure]) {
       await show();
     }
-    await vi.waitUntil(() => alerts().length === 1);
+    await found(() => alerts().length === 1);
     expect(await textOf(alerts()[0])).toBe(`${reason}<br>You will be taken there`);
   });
 
@@ -61,7 +62,7 @@ describe('dialogs', () => {
   it('take a tap beside a question for a no', async () => {
     const refused = expect(dom.showDeleteConfirm()).rejects.toBeInstanceOf(CoreCanceledError);
     const alert = await openAlert();
-    await vi.waitUntil(() => alert.querySelector('ion-backdrop'));
+    await found(() => alert.querySelector('ion-backdrop'));
     await alert.dismiss(undefined, 'backdrop');
     await refused;
   });
@@ -69,7 +70,7 @@ describe('dialogs', () => {
   it('hand over what was typed', async () => {
     const answer = dom.showPrompt('Password for this quiz');
     const alert = await openAlert();
-    const input = await vi.waitUntil(() => alert.querySelector('input'));
+    const input = await found(() => alert.querySelector('input'));
     expect([input?.type, input?.placeholder]).toEqual(['password', 'Password']);
     input!.value = 'sesame';
     input!.dispatchEvent(new Event('input'));
@@ -86,9 +87,7 @@ describe('dialogs', () => {
     expect(ran).not.toHaveBeenCalled();
 
     await dom.showToast('a <b>b</b>');
-    const toast = await vi.waitUntil(() =>
-      document.querySelector('ion-toast')?.shadowRoot?.querySelector('.toast-message'),
-    );
+    const toast = await found(() => document.querySelector('ion-toast')?.shadowRoot?.querySelector('.toast-message'));
     expect(toast?.textContent).toBe('a <b>b</b>');
   });
 
@@ -144,7 +143,7 @@ describe('dialogs', () => {
     expect(quick.loading?.isConnected).toBe(false);
 
     const slow = await dom.showModalLoading('core.loading', true);
-    await vi.waitUntil(() => slow.isPresented);
+    await found(() => slow.isPresented);
     expect(slow.loading?.message).toBe(Translate.instance.instant('core.loading'));
     expect(await slow.dismiss()).toBe(true);
   });
