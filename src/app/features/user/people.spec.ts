@@ -6,6 +6,7 @@ import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { openPage, openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreUserProfilePage } from './pages/profile/profile';
@@ -87,7 +88,13 @@ describe('people on screen', () => {
     await openPages(`/home/participants/${COURSE}`);
     await expect.element(page.getByText('Sam Li')).toBeVisible();
     await expect.element(page.getByText('由紀 田中')).not.toBeInTheDocument();
-    await page.getByRole('button', { name: 'Load more' }).click();
+    await eventually(async () => {
+      // The list may not listen yet when it is scrolled for the first time.
+      document.querySelector('core-user-participants ion-item')!.scrollIntoView();
+      await new Promise(requestAnimationFrame);
+      document.querySelector('core-user-participants core-infinite-loading')!.scrollIntoView();
+      expect(page.getByText('由紀 田中').query()).not.toBeNull();
+    });
     await expect.element(page.getByText('由紀 田中')).toBeVisible();
 
     await page.getByRole('button', { name: 'Search' }).click();
