@@ -14,6 +14,12 @@ test('a tag leads to everything that has it', async ({ page, client, site }) => 
   const name = await area.locator('ion-item h2').first().innerText();
   await area.locator('ion-item').first().click();
   await expect(page.locator('page-core-user-profile')).toContainText(name);
+
+  await page.goto(`${client}/home/tag;tagName=photography`);
+  await page.locator('page-core-tag-index').getByText('Forum posts').click();
+  await area.locator('ion-item').first().click();
+  const discussion = page.locator('page-addon-mod-forum-discussion');
+  await expect(discussion.getByRole('button', { name: 'photography' }).first()).toBeVisible();
 });
 
 test('own files: folders, upload, download, and what another app shares', async ({ page, client, site }) => {

@@ -4,6 +4,7 @@ import { moduleSplitRoute } from '@/core/courses/frame/module-route';
 import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
+import { CoreTagAreaDelegate, feedTagArea } from '@/core/tag/services/tag-area-delegate';
 import { CoreCronDelegate } from '@/services/cron';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { discussionLinks, forumDownload, forumRow, forumSync, indexScreen } from './handlers';
@@ -36,5 +37,6 @@ export class AddonModForumModule {
     inject(CoreCourseModulePrefetchDelegate).registerHandler(forumDownload);
     inject(CoreContentLinksDelegate).registerHandler(discussionLinks);
     inject(CoreCronDelegate).register(forumSync);
+    inject(CoreTagAreaDelegate).registerHandler(feedTagArea('mod_forum', 'forum_posts'));
   }
 }
