@@ -158,7 +158,8 @@ function tableOf(call: Call, course: Course, whose: Person): object[] {
   }
   for (const section of gradedSections) {
     const inside = items.filter(({ activity }) => activity.sectionId === section.id);
-    category(100_000 + section.id, show(call, section.name || `Topic ${section.number}`), 2, inside.length + 1);
+    // Categories and items are numbered apart, so that numbers meet.
+    category(inside[0].id, show(call, section.name || `Topic ${section.number}`), 2, inside.length + 1);
     for (const item of inside) itemRow(item, 3);
   }
   const total = courseTotal(call, course, whose);

@@ -15,9 +15,13 @@ export class CoreUserLinkDirective {
 
 /** One tap opens one screen: a tap that leads to a profile is not passed on. Without an id it is, and where there are no profiles. */
 export function openUserProfile(event: Event, userId?: number, courseId?: number | string | null): void {
-  if (userId && CoreNavigator.instance.hasPage('CoreUserProfilePage')) {
+  if (canOpenProfile(userId)) {
     event.preventDefault();
     event.stopPropagation();
     void CoreNavigator.instance.push('CoreUserProfilePage', { userId, courseId: courseId || undefined });
   }
+}
+
+export function canOpenProfile(userId?: number): boolean {
+  return !!userId && CoreNavigator.instance.hasPage('CoreUserProfilePage');
 }

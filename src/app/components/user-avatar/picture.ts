@@ -7,6 +7,8 @@ export interface AvatarPicture {
   fullname: string;
   isOnline: boolean;
   extraIcon?: string;
+  /** Whether it is the way to the profile for everybody, not only a short cut for a finger. */
+  isLink: boolean;
   open(event: Event): void;
 }
 

@@ -11,14 +11,15 @@ const picture = (name: string): string => `data:image/gif;base64,R0lGODlhAQABAAA
 @Component({
   imports: [CoreUserAvatarComponent, IonAvatar],
   template: `<ion-avatar
-    core-user-avatar
-    checkOnline="true"
-    courseId="7"
-    [user]="user()"
-    [userId]="userId()"
-    [profileUrl]="profileUrl()"
-    [linkProfile]="link()"
-  />`,
+      core-user-avatar
+      checkOnline="true"
+      courseId="7"
+      [user]="user()"
+      [userId]="userId()"
+      [profileUrl]="profileUrl()"
+      [linkProfile]="link()"
+    />
+    <button><ion-avatar core-user-avatar [user]="user()" /></button>`,
 })
 class Screen {
   readonly user = signal<CoreUserLike | undefined>(undefined);
@@ -42,7 +43,12 @@ describe('The avatar of a person', () => {
     const element: HTMLElement = screen.nativeElement;
     const image = element.querySelector('ion-avatar img') as HTMLImageElement;
     image.click();
-    return { image, isOnline: !!element.querySelector('.online'), opened: push.mock.calls.map(([, params]) => params) };
+    return {
+      element,
+      image,
+      isOnline: !!element.querySelector('.online'),
+      opened: push.mock.calls.map(([, params]) => params),
+    };
   }
 
   it.each<[string, Partial<Record<keyof Screen, unknown>>, number]>([
@@ -56,6 +62,19 @@ describe('The avatar of a person', () => {
     expect(image.alt).toBe('Picture of Ada');
     expect(isOnline).toBe(userId === 3);
     expect(opened).toEqual([{ userId, courseId: '7' }]);
+  });
+
+  it('is a link with a name, but decoration where it leads nowhere and inside of another control', async () => {
+    const user = { id: 3, fullname: 'Ada' };
+    const linked = await show({ user });
+    const inButton = linked.element.querySelector<HTMLImageElement>('button img')!;
+    const { image } = await show({ user, link: false });
+    const heard = [linked.image, inButton, image].map(({ role, tabIndex, alt }) => [role, tabIndex, alt]);
+    expect(heard).toEqual([
+      ['link', 0, 'Picture of Ada'],
+      [null, -1, ''],
+      [null, -1, ''],
+    ]);
   });
 
   it('leads nowhere where the screen says so, and has a face for everybody', async () => {

@@ -1,5 +1,5 @@
 import { Directive, ElementRef, OnInit, ViewContainerRef, computed, inject, input, inputBinding } from '@angular/core';
-import { openUserProfile } from '@/directives/user-link';
+import { canOpenProfile, openUserProfile } from '@/directives/user-link';
 import { CoreUtils } from '@/singletons/companions';
 import { newestPicture } from './new-pictures';
 import { AvatarPicture, UserAvatarPicture } from './picture';
@@ -29,11 +29,16 @@ export class CoreUserAvatarComponent implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly place = inject(ViewContainerRef);
   private readonly personId = computed(() => this.userId() || idOf(this.user()));
+  private readonly opensProfile = computed(
+    () => !CoreUtils.instance.isFalseOrZero(this.linkProfile()) && canOpenProfile(this.personId()),
+  );
   private readonly picture = computed<AvatarPicture>(() => ({
     url: newestPicture(this.personId(), this.profileUrl() || pictureOf(this.user())),
     fullname: this.fullname() || nameOf(this.user()),
     isOnline: CoreUtils.instance.isTrueOrOne(this.checkOnline()) && isOnline(this.user()),
     extraIcon: this.extraIcon() || undefined,
+    // A control inside another one can't be reached with keys or a screen reader.
+    isLink: this.opensProfile() && !this.element.closest('ion-item[button], button, a'),
     open: (event) => this.gotoProfile(event),
   }));
 
@@ -45,7 +50,7 @@ export class CoreUserAvatarComponent implements OnInit {
   }
 
   private gotoProfile(event: Event): void {
-    if (!CoreUtils.instance.isFalseOrZero(this.linkProfile())) {
+    if (this.opensProfile()) {
       openUserProfile(event, this.personId(), this.courseId());
     }
   }

@@ -22,7 +22,9 @@ describe('grades on screen', () => {
     await openPages('/home/grades');
     await page.getByText('Life between the tides').click();
     await page.getByRole('button', { name: 'Food webs' }).click();
-    await expect.element(page.getByText('Look again at question 4.')).toBeVisible();
+    // The table below has the same words.
+    await expect.element(page.getByRole('heading', { name: 'Feedback' })).toBeVisible();
+    await expect.element(page.getByText('Look again at question 4.').last()).toBeVisible();
     await expect.element(page.getByText('Log book of the Petrel')).toBeVisible();
   });
 

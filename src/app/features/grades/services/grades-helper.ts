@@ -58,7 +58,9 @@ export class CoreGradesHelperProvider {
     options: CoreReadOptions = {},
   ): Promise<CoreGradesItem | null> {
     const { rows } = buildGradeTable(await CoreGrades.instance.fetchCourseGradeTable(courseId, userId, options));
-    const row = rows.find(({ id, itemtype }) => itemtype && id === gradeId);
+    const found = rows.filter(({ id, itemtype }) => itemtype && id === gradeId);
+    // Sites number categories and what is in them apart.
+    const row = found.find(({ itemtype }) => itemtype === 'item') ?? found[0];
     if (!row) {
       return null;
     }

@@ -5,6 +5,8 @@ import { CoreGrades, CoreGradesHelper } from '../index';
 import { buildGradeTable } from './grade-table';
 
 const COURSE = 2;
+/** Its sections are categories. */
+const SUMMER = 20;
 const MAYA = 3;
 
 describe('grades', () => {
@@ -49,6 +51,14 @@ describe('grades', () => {
 
     const ungraded = rows.find(({ itemtype, grade }) => itemtype === 'item' && grade === '-')!;
     expect(await CoreGradesHelper.instance.fetchGradeItem(COURSE, ungraded.id)).not.toHaveProperty('feedback');
+  });
+
+  it('of an item are never those of a category with the same number', async () => {
+    await signIn(demoSite());
+    const { rows } = buildGradeTable(await CoreGrades.instance.fetchCourseGradeTable(SUMMER));
+    const items = rows.filter(({ itemtype }) => itemtype === 'item');
+    const found = await Promise.all(items.map(({ id }) => CoreGradesHelper.instance.fetchGradeItem(SUMMER, id)));
+    expect(found.map((item) => item?.itemname)).toEqual(items.map(({ gradeitem }) => gradeitem));
   });
 
   it('are given in an activity by points or by the choices of a scale', async () => {

@@ -97,7 +97,8 @@ export class CoreUserParticipantsComponent implements OnInit {
   }
 
   protected clearSearch(): void {
-    if (this.searchQuery()) {
+    // Also a search that hasn't been answered yet.
+    if (this.searchQuery() || this.disableSearch()) {
       void this.loadFirst('');
     }
   }
@@ -141,6 +142,10 @@ export class CoreUserParticipantsComponent implements OnInit {
       }
     } catch (error) {
       if (load === this.loads) {
+        if (!searchQuery) {
+          this.searchQuery.set('');
+          this.show({ participants: [], canLoadMore: false }, []);
+        }
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
       }
     }
