@@ -39,7 +39,7 @@ describe('notes', () => {
     for (const text of ['Sea legs', 'Ask < 5 questions', 'Never mind']) {
       expect(await AddonNotes.instance.addNote(MAYA, COURSE, 'course', text)).toBe(false);
     }
-    expect(await AddonNotes.instance.deleteNote({ id: DRAWS_WELL }, COURSE)).toBe(false);
+    expect(await AddonNotes.instance.deleteNote({ id: DRAWS_WELL, userid: MAYA }, COURSE)).toBe(false);
     const unsent = await AddonNotesOffline.instance.getNotes(COURSE, MAYA);
     expect(unsent.map(({ text }) => text)).toEqual(['Sea legs', 'Ask < 5 questions', 'Never mind']);
     await AddonNotesOffline.instance.discardNote(unsent[2].id, COURSE);
@@ -60,13 +60,17 @@ describe('notes', () => {
 
   it('of a person are listed by kind, and a deletion can be taken back', async () => {
     await start();
+    // Without a network those about everybody have to do.
+    await AddonNotes.instance.getNotes(COURSE);
+    CoreApp.instance.setForceOffline(true);
     await openPages(`/home/notes/${COURSE};userId=${MAYA}`);
     await expect.element(page.getByText(/Draws very well/)).toBeVisible();
-    CoreApp.instance.setForceOffline(true);
     await page.getByRole('button', { name: 'Delete' }).click();
     await page.getByRole('button', { name: 'Delete' }).last().click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
     await expect.element(page.getByText('Deleted offline')).toBeVisible();
+    const waits = (userId?: number) => AddonNotesOffline.instance.hasOfflineData(COURSE, userId);
+    expect([await waits(), await waits(MAYA), await waits(MAYA + 1)]).toEqual([true, true, false]);
     await page.getByRole('button', { name: 'Restore' }).click();
     await eventually(async () => expect(await AddonNotesOffline.instance.hasOfflineData(COURSE)).toBe(false));
     await expect.element(page.getByText('Deleted offline')).not.toBeInTheDocument();

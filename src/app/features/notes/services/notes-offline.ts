@@ -11,8 +11,8 @@ export interface AddonNotesNewNote {
   text: string;
 }
 
-/** A new note, or the number of one that goes. */
-export type AddonNotesChange = { add: AddonNotesNewNote } | { delete: number };
+/** A new note, or the number of one that goes and of the person whom it is about. */
+export type AddonNotesChange = { add: AddonNotesNewNote } | { delete: number; userId?: number };
 
 /** A new note that the site doesn't have yet. */
 export interface AddonNotesUnsentNote extends AddonNotesNewNote {
@@ -72,11 +72,10 @@ export class AddonNotesOfflineProvider {
   }
 
   async hasOfflineData(courseId: number, userId?: number, siteId?: string): Promise<boolean> {
-    const [added, deleted] = await Promise.all([
-      this.getNotes(courseId, userId, siteId),
-      this.getDeletedNotes(courseId, siteId),
-    ]);
-    return added.length > 0 || deleted.size > 0;
+    const about = (await NOTES_OUTBOX.list(courseId, siteId)).map(
+      ({ data }) => ('add' in data ? data.add : data).userId,
+    );
+    return about.some((id) => !userId || id === undefined || id === userId);
   }
 }
 
@@ -86,6 +85,6 @@ export function additionTo(courseId: number, note: AddonNotesNewNote): CoreOutbo
   return { item: courseId, data: { add: note } };
 }
 
-export function deletionFrom(courseId: number, noteId: number): CoreOutboxChange<AddonNotesChange> {
-  return { item: courseId, key: `delete${noteId}`, data: { delete: noteId } };
+export function deletionFrom(courseId: number, noteId: number, userId?: number): CoreOutboxChange<AddonNotesChange> {
+  return { item: courseId, key: `delete${noteId}`, data: { delete: noteId, userId } };
 }

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { additionTo, deletionFrom } from './notes-offline';
@@ -28,18 +29,22 @@ type Reply = Partial<Record<`${AddonNotesPublishState}notes`, AddonNotesNote[]>>
 @Injectable({ providedIn: 'root' })
 export class AddonNotesProvider {
   /** Those that the site has, about one person or about everybody. */
-  async getNotes(
-    courseId: number,
-    userId?: number,
-    { siteId, readingStrategy }: CoreReadOptions = {},
-  ): Promise<AddonNotesOfCourse> {
-    const site = await CoreSites.instance.getSite(siteId);
-    const reply = await site.read<Reply>(
-      'core_notes_get_course_notes',
-      { courseid: courseId, userid: userId ?? 0 },
-      { cacheKey: `${cacheKey(courseId)}${userId ?? 0}`, ...getReadingStrategyPreSets(readingStrategy) },
-    );
-    return { site: reply.sitenotes ?? [], course: reply.coursenotes ?? [], personal: reply.personalnotes ?? [] };
+  async getNotes(courseId: number, userId?: number, options: CoreReadOptions = {}): Promise<AddonNotesOfCourse> {
+    try {
+      return await this.readNotes(courseId, userId, options);
+    } catch (error) {
+      if (!userId || options.readingStrategy === ReadingStrategy.OnlyNetwork) {
+        throw error;
+      }
+      // The device may know those about everybody.
+      const known = { ...options, readingStrategy: ReadingStrategy.OnlyCache };
+      const all = await ignoreErrors(this.readNotes(courseId, undefined, known));
+      if (!all) {
+        throw error;
+      }
+      const about = (notes: AddonNotesNote[]): AddonNotesNote[] => notes.filter(({ userid }) => userid === userId);
+      return { site: about(all.site), course: about(all.course), personal: about(all.personal) };
+    }
   }
 
   /** Gives whether the site has it already; without a network it is sent later. */
@@ -54,8 +59,12 @@ export class AddonNotesProvider {
   }
 
   /** Gives whether it is gone on the site already; without a network it goes later. */
-  deleteNote({ id }: Pick<AddonNotesNote, 'id'>, courseId: number, siteId?: string): Promise<boolean> {
-    return AddonNotesSync.instance.save(deletionFrom(courseId, id), siteId);
+  deleteNote(
+    { id, userid }: Pick<AddonNotesNote, 'id' | 'userid'>,
+    courseId: number,
+    siteId?: string,
+  ): Promise<boolean> {
+    return AddonNotesSync.instance.save(deletionFrom(courseId, id, userid), siteId);
   }
 
   async isDeleteEnabled(siteId?: string): Promise<boolean> {
@@ -66,6 +75,20 @@ export class AddonNotesProvider {
   async invalidateNotes(courseId: number, _userId?: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     await site.invalidateWsCacheForKeyStartingWith(cacheKey(courseId));
+  }
+
+  private async readNotes(
+    courseId: number,
+    userId = 0,
+    { siteId, readingStrategy }: CoreReadOptions,
+  ): Promise<AddonNotesOfCourse> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const reply = await site.read<Reply>(
+      'core_notes_get_course_notes',
+      { courseid: courseId, userid: userId },
+      { cacheKey: `${cacheKey(courseId)}${userId}`, ...getReadingStrategyPreSets(readingStrategy) },
+    );
+    return { site: reply.sitenotes ?? [], course: reply.coursenotes ?? [], personal: reply.personalnotes ?? [] };
   }
 }
 

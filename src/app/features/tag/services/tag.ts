@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreSite } from '@/classes/site';
 import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import type { CorePageParams } from '@/services/navigator';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -91,12 +92,16 @@ export class CoreTagProvider {
   }
 
   /** @param collectionId 0 for all. */
-  async getTagCloud(collectionId = 0, search = '', siteId?: string): Promise<CoreTagCloud> {
-    const site = await CoreSites.instance.getSite(siteId);
+  async getTagCloud(collectionId = 0, search = '', options: CoreReadOptions = {}): Promise<CoreTagCloud> {
+    const site = await CoreSites.instance.getSite(options.siteId);
     return site.read<CoreTagCloud>(
       'core_tag_get_tag_cloud',
       { tagcollid: collectionId, search },
-      { cacheKey: `${ROOT_CACHE_KEY}cloud:${collectionId}:${search}`, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+      {
+        cacheKey: `${ROOT_CACHE_KEY}cloud:${collectionId}:${search}`,
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        ...getReadingStrategyPreSets(options.readingStrategy),
+      },
     );
   }
 
@@ -110,9 +115,9 @@ export class CoreTagProvider {
     query: CoreTagIndexQuery,
     areaId = 0,
     page = 0,
-    siteId?: string,
+    options: CoreReadOptions = {},
   ): Promise<CoreTagIndexArea[]> {
-    const site = await CoreSites.instance.getSite(siteId);
+    const site = await CoreSites.instance.getSite(options.siteId);
     try {
       const areas = await site.read<AreaRecord[]>(
         'core_tag_get_tagindex_per_area',
@@ -128,7 +133,11 @@ export class CoreTagProvider {
             page,
           },
         },
-        { cacheKey: indexCacheKey(query, areaId), updateFrequency: CoreSite.FREQUENCY_OFTEN },
+        {
+          cacheKey: indexCacheKey(query, areaId),
+          updateFrequency: CoreSite.FREQUENCY_OFTEN,
+          ...getReadingStrategyPreSets(options.readingStrategy),
+        },
       );
       return await Promise.all(
         areas.map(async ({ ta, component, itemtype, nextpageurl, content }) => ({

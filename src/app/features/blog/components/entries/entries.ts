@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input, signal, viewChildren } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -15,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@/directives/format-text';
@@ -24,8 +25,10 @@ import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CoreUser, CoreUserProfile } from '@/features/user';
 import { CoreDateDayOrTimePipe } from '@/pipes/date-day-or-time';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { AddonBlog, AddonBlogEntry, AddonBlogFilter, AddonBlogProvider } from '../../services/blog';
 
 interface ListedEntry extends AddonBlogEntry {
@@ -47,6 +50,7 @@ const READERS = { draft: 'publishtonoone', site: 'publishtosite', public: 'publi
     CoreFormatTextDirective,
     CoreInfiniteLoadingComponent,
     CoreLinkDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreTagListComponent,
     CoreTimeAgoPipe,
@@ -92,11 +96,17 @@ export class AddonBlogEntriesComponent implements OnInit {
   protected readonly commentsEnabled = CoreComments.instance.areCommentsAvailable();
   protected readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
 
-  /** Missing until a first page could be had. */
-  protected readonly entries = signal<ListedEntry[] | undefined>(undefined);
-  protected readonly loaded = signal(false);
-  protected readonly canLoadMore = signal(false);
-  protected readonly loadMoreError = signal(false);
+  protected readonly list = new CoreScreenList(
+    (page, options) => this.readPage(page, options),
+    'addon.blog.errorloadentries',
+    ({ id }) => id,
+  );
+  /** With the toggle on nobody sees those of others, also when one's own can't be had. */
+  protected readonly entries = computed(() =>
+    this.list.items().filter(({ userid }) => !this.onlyMyEntries() || userid === this.currentUserId),
+  );
+  /** The toggle was used, and the site is asked for other entries. */
+  protected readonly isSwitching = signal(false);
   protected readonly onlyMyEntries = signal(false);
   protected readonly showMyEntriesToggle = computed(() => !this.userId() && !this.entryId());
 
@@ -122,64 +132,38 @@ export class AddonBlogEntriesComponent implements OnInit {
     groupId: this.groupId(),
     tagId: this.tagId(),
   }));
-  private pagesLoaded = 0;
+  private readonly comments = viewChildren(CoreCommentsComponent);
 
   ngOnInit(): void {
-    void this.loadFirst();
+    void this.list.open();
   }
 
   protected async refresh({ target }: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(AddonBlog.instance.invalidateEntries(this.filter()));
-    await this.loadFirst();
+    await this.list.reload();
+    await Promise.allSettled(this.comments().map((comments) => comments.doRefresh()));
     void target.complete();
   }
 
-  protected async loadMore(done: () => void): Promise<void> {
-    try {
-      await this.loadPage(this.pagesLoaded);
-      this.loadMoreError.set(false);
-    } catch (error) {
-      this.loadMoreError.set(true);
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.blog.errorloadentries', true);
-    }
-    done();
-  }
-
-  protected onlyMyEntriesToggleChanged(enabled: boolean): void {
+  protected async onlyMyEntriesToggleChanged(enabled: boolean): Promise<void> {
     this.onlyMyEntries.set(enabled);
-    this.loaded.set(false);
-    void this.loadFirst();
+    this.isSwitching.set(true);
+    await this.list.reload();
+    this.isSwitching.set(enabled !== this.onlyMyEntries());
   }
 
-  private async loadFirst(): Promise<void> {
-    try {
-      await this.loadPage(0);
-      this.loadMoreError.set(false);
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.blog.errorloadentries', true);
-    }
-    this.loaded.set(true);
-  }
-
-  private async loadPage(page: number): Promise<void> {
-    const filter = this.filter();
-    const { entries, canLoadMore } = await AddonBlog.instance.getEntries(filter, page);
-    const authors = await CoreUser.instance.findUsers(entries.map(({ userid }) => userid));
-    if (filter !== this.filter()) {
-      return; // Other entries are wanted by now.
-    }
-    const listed = entries.map((entry) => ({
+  private async readPage(page: number, options: CoreReadOptions): Promise<CoreListPage<ListedEntry>> {
+    const { entries, canLoadMore } = await AddonBlog.instance.getEntries(this.filter(), page, options);
+    const authors = await CoreUser.instance.findUsers(
+      entries.map(({ userid }) => userid),
+      undefined,
+      options,
+    );
+    const items = entries.map((entry) => ({
       ...entry,
       user: authors.get(entry.userid),
       publishTranslated: READERS[entry.publishstate],
     }));
-    this.entries.update((known = []) => {
-      const before = page ? known : [];
-      // Somebody may have written one between two pages, which moves the others on.
-      const ids = new Set(before.map(({ id }) => id));
-      return [...before, ...listed.filter(({ id }) => !ids.has(id))];
-    });
-    this.pagesLoaded = page + 1;
-    this.canLoadMore.set(canLoadMore);
+    return { items, canLoadMore };
   }
 }

@@ -17,6 +17,7 @@ import { CoreContextMenuComponent } from '@/components/context-menu/context-menu
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
@@ -24,6 +25,8 @@ import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
@@ -36,6 +39,12 @@ import { CoreCommentsSync, CoreCommentsSyncProvider } from '../../services/comme
 
 type CommentRow = CoreComment & { picture?: string };
 
+interface CommentsPage extends CoreListPage<CommentRow> {
+  canPost: boolean;
+  offlineComment?: CoreCommentsUnsentComment;
+  deleted: ReadonlyMap<number, string | undefined>;
+}
+
 /** The comments of an item, the newest first. */
 @Component({
   selector: 'page-core-comments-viewer',
@@ -47,6 +56,7 @@ type CommentRow = CoreComment & { picture?: string };
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreNotSentComponent,
     CorePageHeaderComponent,
@@ -77,16 +87,19 @@ export class CoreCommentsViewerPage implements OnInit {
   readonly title = input<string>();
   readonly courseId = input(undefined, { transform: numberParam });
 
-  protected readonly comments = signal<CommentRow[]>([]);
-  protected readonly canLoadMore = signal(false);
-  protected readonly loadMoreError = signal(false);
-  protected readonly commentsLoaded = signal(false);
-  protected readonly offlineComment = signal<CoreCommentsUnsentComment | undefined>(undefined);
+  protected readonly list = new CoreScreenList(
+    (page, options) => this.readPage(page, options),
+    'core.comments.commentsnotworking',
+    ({ id }) => id,
+  );
+  protected readonly comments = this.list.items;
+  protected readonly commentsLoaded = computed(() => this.list.isLoaded() && !this.isRefreshing());
+  protected readonly offlineComment = computed(() => this.list.data()?.offlineComment);
   /** Comments that go once the site can be reached, with the reason where it refused. */
-  protected readonly deleted = signal<ReadonlyMap<number, string | undefined>>(new Map());
+  protected readonly deleted = computed(() => this.list.data()?.deleted ?? new Map<number, string | undefined>());
   protected readonly showDelete = signal(false);
   protected readonly hasOffline = computed(() => !!this.offlineComment() || this.deleted().size > 0);
-  protected readonly canAddComments = computed(() => this.addDeleteCommentsAvailable() && this.canPost());
+  protected readonly canAddComments = computed(() => this.addDeleteCommentsAvailable() && !!this.list.data()?.canPost);
   protected readonly canDeleteComments = computed(
     () => this.addDeleteCommentsAvailable() && (this.hasOffline() || this.comments().some((comment) => comment.delete)),
   );
@@ -94,7 +107,7 @@ export class CoreCommentsViewerPage implements OnInit {
   protected readonly me = CoreSites.instance.getCurrentSite()?.getInfo();
 
   private readonly addDeleteCommentsAvailable = signal(false);
-  private readonly canPost = signal(false);
+  private readonly isRefreshing = signal(false);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly item = computed<CoreCommentsItem>(() => ({
     contextLevel: this.contextLevel(),
@@ -103,16 +116,13 @@ export class CoreCommentsViewerPage implements OnInit {
     itemId: this.itemId(),
     area: this.area(),
   }));
-  private page = 0;
-  /** Only the latest load may change the screen. */
-  private loads = 0;
 
   constructor() {
     const observer = CoreEvents.on<CoreCommentsItem>(
       CoreCommentsSyncProvider.AUTO_SYNCED,
       (item) => {
         if (commentsItemKey(item) === commentsItemKey(this.item())) {
-          void this.fetchComments();
+          void this.list.reload();
         }
       },
       this.siteId,
@@ -129,20 +139,16 @@ export class CoreCommentsViewerPage implements OnInit {
 
   /** @param showErrors The user asked for a synchronisation, and wants to know how it went. */
   protected async refreshComments(showErrors: boolean, done?: () => void): Promise<void> {
-    this.commentsLoaded.set(false);
+    this.isRefreshing.set(true);
     await this.synchronise(showErrors);
     await CoreUtils.instance.ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item(), this.siteId));
-    await this.fetchComments();
+    await this.list.reload();
+    this.isRefreshing.set(false);
     done?.();
   }
 
   protected async pulled({ target }: RefresherCustomEvent): Promise<void> {
     await this.refreshComments(false, () => void target.complete());
-  }
-
-  protected async loadMore(complete: () => void): Promise<void> {
-    await this.fetchComments(this.page + 1);
-    complete();
   }
 
   protected toggleDelete(): void {
@@ -154,7 +160,7 @@ export class CoreCommentsViewerPage implements OnInit {
     const title = Translate.instance.instant('core.comments.addcomment');
     const isSent = await openModal<boolean>(CoreCommentsAddPage, { item: this.item() }, title);
     if (isSent !== undefined) {
-      await this.fetchComments();
+      await this.list.reload();
     }
   }
 
@@ -178,7 +184,7 @@ export class CoreCommentsViewerPage implements OnInit {
   protected async undoDeleteComment({ id }: CommentRow): Promise<void> {
     await CoreCommentsSync.instance.waitForSync(commentsItemKey(this.item()), this.siteId);
     await CoreCommentsOffline.instance.undoDeleteComment(this.item(), id, this.siteId);
-    await this.fetchComments();
+    await this.list.reload();
   }
 
   /** Asks, does it, and shows what is there afterwards. */
@@ -194,13 +200,13 @@ export class CoreCommentsViewerPage implements OnInit {
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     }
-    await this.fetchComments();
+    await this.list.reload();
     void loading.dismiss();
   }
 
   private async open(): Promise<void> {
     await this.synchronise(false);
-    await this.fetchComments();
+    await this.list.open();
   }
 
   private async synchronise(showErrors: boolean): Promise<void> {
@@ -224,36 +230,15 @@ export class CoreCommentsViewerPage implements OnInit {
     }
   }
 
-  /** Page 0 takes the place of all that were there. */
-  private async fetchComments(page = 0): Promise<void> {
-    const load = ++this.loads;
+  private async readPage(page: number, options: CoreReadOptions): Promise<CommentsPage> {
     const [offlineComment, deleted] = await Promise.all([
       CoreCommentsOffline.instance.getComment(this.item(), this.siteId),
       CoreCommentsOffline.instance.getDeletedComments(this.item(), this.siteId),
     ]);
-    try {
-      const batch = await CoreComments.instance.getComments(this.item(), page, { siteId: this.siteId });
-      if (load !== this.loads) {
-        return;
-      }
-      const rows = batch.comments.map((comment) => ({ ...comment, picture: pictureOf(comment) }));
-      // A comment that somebody wrote meanwhile has moved the others on.
-      const shown = new Set(page ? this.comments().map(({ id }) => id) : []);
-      this.comments.update((comments) => [...(page ? comments : []), ...rows.filter(({ id }) => !shown.has(id))]);
-      this.canLoadMore.set(batch.canLoadMore);
-      this.canPost.set(batch.canPost);
-      this.loadMoreError.set(false);
-      this.page = page;
-    } catch (error) {
-      if (load !== this.loads) {
-        return;
-      }
-      this.loadMoreError.set(page > 0);
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.comments.commentsnotworking', true);
-    }
-    this.offlineComment.set(offlineComment);
-    this.deleted.set(deleted);
-    this.commentsLoaded.set(true);
+    const read = CoreComments.instance.getComments(this.item(), page, { ...options, siteId: this.siteId });
+    const { comments, ...batch } = await read;
+    const items = comments.map((comment) => ({ ...comment, picture: pictureOf(comment) }));
+    return { ...batch, items, offlineComment, deleted };
   }
 }
 

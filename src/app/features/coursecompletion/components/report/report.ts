@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -10,9 +10,12 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -28,6 +31,7 @@ import {
   imports: [
     CoreFormatDatePipe,
     CoreFormatTextDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     IonButton,
     IonCard,
@@ -48,10 +52,14 @@ export class AddonCourseCompletionReportComponent implements OnInit {
   /** The signed-in user when absent. */
   readonly userId = input<number>();
 
-  protected readonly completion = signal<AddonCourseCompletionStatus | undefined>(undefined);
-  protected readonly completionLoaded = signal(false);
+  protected readonly report = new CoreScreenData(
+    (options) => this.readCompletion(options),
+    'addon.coursecompletion.couldnotloadreport',
+  );
+  protected readonly completionLoaded = this.report.isLoaded;
+  protected readonly completion = computed(() => this.report.data()?.completion);
   /** True until the site says no. */
-  protected readonly tracked = signal(true);
+  protected readonly tracked = computed(() => this.report.data()?.tracked ?? true);
 
   protected readonly statusText = computed(() => {
     const { completed, completions = [] } = this.completion() ?? {};
@@ -79,9 +87,8 @@ export class AddonCourseCompletionReportComponent implements OnInit {
 
   private readonly shownUserId = computed(() => this.userId() || CoreSites.instance.getCurrentSiteUserId());
 
-  async ngOnInit(): Promise<void> {
-    await this.loadCompletion();
-    this.completionLoaded.set(true);
+  ngOnInit(): void {
+    void this.report.open();
   }
 
   protected async refreshCompletion(refresher: RefresherCustomEvent): Promise<void> {
@@ -106,19 +113,20 @@ export class AddonCourseCompletionReportComponent implements OnInit {
 
   private async reload(): Promise<void> {
     await ignoreErrors(AddonCourseCompletion.instance.invalidateCourseCompletion(this.courseId(), this.shownUserId()));
-    await this.loadCompletion();
+    await this.report.reload();
   }
 
-  private async loadCompletion(): Promise<void> {
+  private async readCompletion(
+    options: CoreReadOptions,
+  ): Promise<{ tracked: boolean; completion?: AddonCourseCompletionStatus }> {
     try {
-      this.completion.set(await AddonCourseCompletion.instance.getCompletion(this.courseId(), this.shownUserId()));
-      this.tracked.set(true);
+      const { instance } = AddonCourseCompletion;
+      return { tracked: true, completion: await instance.getCompletion(this.courseId(), this.shownUserId(), options) };
     } catch (error) {
       if (AddonCourseCompletion.instance.isNotTrackedError(error)) {
-        this.tracked.set(false);
-      } else {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
+        return { tracked: false };
       }
+      throw error;
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -17,6 +17,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
@@ -25,6 +26,8 @@ import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreUser, CoreUserProfile } from '@/features/user';
 import { CoreDateDayOrTimePipe } from '@/pipes/date-day-or-time';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -45,6 +48,12 @@ interface ListedNote extends AddonNotesNote {
   refusal?: string;
 }
 
+interface ListedNotes extends Record<AddonNotesPublishState, ListedNote[]> {
+  hasOffline: boolean;
+  /** The only person whom they are about. */
+  user?: CoreUserProfile;
+}
+
 /** The notes of a course, one kind at a time, with those that wait to be sent. */
 @Component({
   selector: 'addon-notes-list',
@@ -55,6 +64,7 @@ interface ListedNote extends AddonNotesNote {
     CoreEmptyBoxComponent,
     CoreFabDirective,
     CoreFormatTextDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreNotSentComponent,
@@ -87,34 +97,28 @@ export class AddonNotesListComponent implements OnInit {
   readonly userId = input<number>();
 
   protected readonly type = signal<AddonNotesPublishState>('course');
+  protected readonly listed = new CoreScreenData((options) => this.readNotes(options), 'addon.notes.errorload');
+  protected readonly notesLoaded = this.listed.isLoaded;
   /** Missing until a list could be had. */
-  protected readonly notes = signal<ListedNote[] | undefined>(undefined);
-  protected readonly notesLoaded = signal(false);
-  protected readonly hasOffline = signal(false);
+  protected readonly notes = computed(() => this.listed.data()?.[this.type()]);
+  protected readonly hasOffline = computed(() => !!this.listed.data()?.hasOffline);
   protected readonly canDeleteNotes = signal(false);
   protected readonly showDelete = signal(false);
-  protected readonly user = signal<CoreUserProfile | undefined>(undefined);
+  protected readonly user = computed(() => this.listed.data()?.user);
   protected readonly refreshIcon = signal('refresh');
   protected readonly syncIcon = signal('sync');
   protected readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
 
   private readonly destroyRef = inject(DestroyRef);
-  private lastLoad = 0;
 
   ngOnInit(): void {
     const observer = CoreEvents.on<{ courseId: number }>(
       AddonNotesSyncProvider.AUTO_SYNCED,
-      ({ courseId }) => courseId === this.courseId() && void this.loadNotes(),
+      ({ courseId }) => courseId === this.courseId() && void this.listed.reload(),
       CoreSites.instance.getCurrentSiteId(),
     );
     this.destroyRef.onDestroy(() => observer.off());
     void this.start();
-  }
-
-  protected typeChanged(type: AddonNotesPublishState): void {
-    this.type.set(type);
-    this.notesLoaded.set(false);
-    void this.loadNotes();
   }
 
   protected async pulled(event: RefresherCustomEvent): Promise<void> {
@@ -129,7 +133,7 @@ export class AddonNotesListComponent implements OnInit {
         await this.synchronize();
       }
       await ignoreErrors(AddonNotes.instance.invalidateNotes(this.courseId(), this.userId()));
-      await this.loadNotes();
+      await this.listed.reload();
     } finally {
       this.refreshIcon.set('refresh');
       this.syncIcon.set('sync');
@@ -146,29 +150,25 @@ export class AddonNotesListComponent implements OnInit {
   protected async deleteNote(event: Event, note: ListedNote): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    try {
+    await this.change(async () => {
       await CoreDomUtils.instance.showDeleteConfirm('addon.notes.deleteconfirm');
       if (note.offline) {
-        // The site never had it.
+        // The site never had it, unless it is on its way.
+        await AddonNotesSync.instance.waitForSync(this.courseId());
         await AddonNotesOffline.instance.discardNote(note.id, this.courseId());
       } else {
         await AddonNotes.instance.deleteNote(note, this.courseId());
       }
-      await this.loadNotes();
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
-    }
+    });
   }
 
   protected async undoDeleteNote(event: Event, note: ListedNote): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    try {
+    await this.change(async () => {
+      await AddonNotesSync.instance.waitForSync(this.courseId());
       await AddonNotesOffline.instance.undoDeleteNote(note.id);
-      await this.loadNotes();
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
-    }
+    });
   }
 
   protected async addNote(event: Event): Promise<void> {
@@ -182,22 +182,25 @@ export class AddonNotesListComponent implements OnInit {
     if (type) {
       // Where the new note stands.
       this.type.set(type);
-      await this.loadNotes();
+      await this.listed.reload();
     }
   }
 
   private async start(): Promise<void> {
-    const userId = this.userId();
-    const [canDelete, user] = await Promise.all([
-      AddonNotes.instance.isDeleteEnabled(),
-      userId ? CoreUser.instance.findUser(userId, this.courseId()) : undefined,
-      this.loadNotes(),
-    ]);
-    this.canDeleteNotes.set(canDelete);
-    this.user.set(user);
+    this.canDeleteNotes.set(await AddonNotes.instance.isDeleteEnabled());
+    await this.listed.open();
     const sent = await ignoreErrors(AddonNotesSync.instance.syncIfNeeded(this.courseId()));
     if (sent?.updated) {
-      await this.loadNotes();
+      await this.listed.reload();
+    }
+  }
+
+  private async change(work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+      await this.listed.reload();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     }
   }
 
@@ -212,68 +215,48 @@ export class AddonNotesListComponent implements OnInit {
     }
   }
 
-  private async loadNotes(): Promise<void> {
-    const load = ++this.lastLoad;
-    try {
-      const [notes, hasOffline] = await Promise.all([
-        this.readNotes(this.type()),
-        AddonNotesOffline.instance.hasOfflineData(this.courseId(), this.userId()),
-      ]);
-      if (load !== this.lastLoad) {
-        return; // Another kind was chosen meanwhile.
-      }
-      this.notes.set(notes);
-      this.hasOffline.set(hasOffline);
-    } catch (error) {
-      if (load === this.lastLoad) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.notes.errorload', true);
-      }
-    }
-    if (load === this.lastLoad) {
-      this.notesLoaded.set(true);
-    }
-  }
-
-  private async readNotes(type: AddonNotesPublishState): Promise<ListedNote[]> {
+  private async readNotes(options: CoreReadOptions): Promise<ListedNotes> {
     const [courseId, userId] = [this.courseId(), this.userId()];
-    const [known, unsent, deleted] = await Promise.all([
-      AddonNotes.instance.getNotes(courseId, userId),
+    const [known, unsent, deleted, hasOffline] = await Promise.all([
+      AddonNotes.instance.getNotes(courseId, userId, options),
       AddonNotesOffline.instance.getNotes(courseId, userId),
       AddonNotesOffline.instance.getDeletedNotes(courseId),
+      AddonNotesOffline.instance.hasOfflineData(courseId, userId),
     ]);
-    const notes: ListedNote[] = [
-      ...unsent
-        .filter(({ publishState }) => publishState === type)
-        .map((note) => ({
-          key: `unsent${note.id}`,
-          id: note.id,
-          userid: note.userId,
-          content: CoreTextUtils.instance.formatHtmlLines(CoreTextUtils.instance.escapeHTML(note.text)),
-          usermodified: this.currentUserId,
-          offline: true,
-          deleted: false,
-          refusal: note.refusal,
-        })),
-      ...known[type].map((note) => ({
-        ...note,
-        key: String(note.id),
-        offline: false,
-        deleted: deleted.has(note.id),
-        refusal: deleted.get(note.id),
-      })),
+    const about = [
+      ...unsent.map((note) => note.userId),
+      ...Object.values(known).flatMap((notes) => notes.map(({ userid }) => userid)),
     ];
-    return userId ? notes : this.addPeople(notes);
-  }
-
-  private async addPeople(notes: ListedNote[]): Promise<ListedNote[]> {
-    const people = await CoreUser.instance.findUsers(
-      notes.map(({ userid }) => userid),
-      this.courseId(),
-    );
-    return notes.map((note) => {
-      const person = people.get(note.userid);
-      const unknown: string = Translate.instance.instant('addon.notes.userwithid', { id: note.userid });
-      return { ...note, userfullname: person?.fullname ?? unknown, profileimageurl: person?.profileimageurl };
-    });
+    const people = await CoreUser.instance.findUsers(userId ? [userId] : about, courseId, options);
+    const nameOf = (id: number): string =>
+      people.get(id)?.fullname ?? Translate.instance.instant('addon.notes.userwithid', { id });
+    const list = (type: AddonNotesPublishState): ListedNote[] =>
+      [
+        ...unsent
+          .filter(({ publishState }) => publishState === type)
+          .map((note) => ({
+            key: `unsent${note.id}`,
+            id: note.id,
+            userid: note.userId,
+            content: CoreTextUtils.instance.formatHtmlLines(CoreTextUtils.instance.escapeHTML(note.text)),
+            usermodified: this.currentUserId,
+            offline: true,
+            deleted: false,
+            refusal: note.refusal,
+          })),
+        ...known[type].map((note) => ({
+          ...note,
+          key: String(note.id),
+          offline: false,
+          deleted: deleted.has(note.id),
+          refusal: deleted.get(note.id),
+        })),
+      ].map((note) => ({
+        ...note,
+        userfullname: nameOf(note.userid),
+        profileimageurl: people.get(note.userid)?.profileimageurl,
+      }));
+    const user = userId ? people.get(userId) : undefined;
+    return { site: list('site'), course: list('course'), personal: list('personal'), hasOffline, user };
   }
 }

@@ -1,4 +1,4 @@
-import { Component, OnInit, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -10,20 +10,22 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { ViewerHeader } from '@/core/viewer/components/header';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
-import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { CoreUtils } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
 import { CoreRatedItem, CoreRating } from '../../services/rating';
-import type { CoreRatingGiven } from '../../services/rating-info';
 
 /** Who gave what to a post or an entry. */
 @Component({
   selector: 'page-core-rating-ratings',
   imports: [
     CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreTimeAgoPipe,
     CoreUserAvatarComponent,
@@ -44,29 +46,24 @@ export class CoreRatingRatingsPage implements OnInit {
   readonly item = input.required<CoreRatedItem>();
   readonly courseId = input<number>();
 
-  protected readonly ratings = signal<CoreRatingGiven[]>([]);
-  protected readonly loaded = signal(false);
+  protected readonly list = new CoreScreenData(
+    (options) => CoreRating.instance.getItemRatings(this.item(), options),
+    'core.rating.errorload',
+  );
+  protected readonly ratings = computed(() => this.list.data() ?? []);
+  protected readonly loaded = this.list.isLoaded;
 
   ngOnInit(): void {
-    void this.fetchRatings();
+    void this.list.open();
   }
 
   protected async refreshRatings(refresher: RefresherCustomEvent): Promise<void> {
     await CoreUtils.instance.ignoreErrors(CoreRating.instance.invalidateItemRatings(this.item()));
-    await this.fetchRatings();
+    await this.list.reload();
     void refresher.target.complete();
   }
 
   protected closeModal(): void {
     void ModalController.instance.dismiss();
-  }
-
-  private async fetchRatings(): Promise<void> {
-    try {
-      this.ratings.set(await CoreRating.instance.getItemRatings(this.item()));
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
-    }
-    this.loaded.set(true);
   }
 }

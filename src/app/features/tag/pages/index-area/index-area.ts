@@ -7,10 +7,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
-import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
+import { CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexQuery } from '../../services/tag';
 
@@ -21,6 +24,7 @@ import { CoreTag, CoreTagIndexQuery } from '../../services/tag';
     CoreDynamicComponent,
     CoreEmptyBoxComponent,
     CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonContent,
@@ -44,9 +48,11 @@ export class CoreTagIndexAreaPage implements OnInit {
   readonly startCanLoadMore = input(undefined, { alias: 'canLoadMore', transform: switchParam });
   readonly startPage = input(undefined, { alias: 'nextPage', transform: numberParam });
 
-  protected readonly items = signal<unknown[]>([]);
-  protected readonly canLoadMore = signal(false);
-  protected readonly loadMoreError = signal(false);
+  protected readonly list = new CoreScreenList(
+    (page, options) => this.readPage(page, options),
+    'core.tag.errorloadingtags',
+    (item) => JSON.stringify(item),
+  );
   protected readonly loaded = signal(false);
   protected readonly areaComponent = signal<Type<unknown> | undefined>(undefined);
 
@@ -61,57 +67,31 @@ export class CoreTagIndexAreaPage implements OnInit {
     contextId: this.contextId(),
     recursive: this.recursive(),
   }));
-  private nextPage = 0;
-  /** Only the latest load may change the screen. */
-  private loads = 0;
 
   ngOnInit(): void {
     void this.open();
   }
 
-  protected async loadMore(done: () => void): Promise<void> {
-    await this.fetchData();
-    done();
-  }
-
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
     await CoreUtils.instance.ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query(), this.areaId()));
-    await this.fetchData(true);
+    await this.list.reload();
     void refresher.target.complete();
   }
 
   private async open(): Promise<void> {
-    if (this.records.items) {
-      this.items.set(this.records.items);
-      this.canLoadMore.set(!!this.startCanLoadMore());
-      this.nextPage = this.startPage() ?? 1;
+    const { items } = this.records;
+    if (items) {
+      this.list.show({ items, canLoadMore: !!this.startCanLoadMore() }, this.startPage());
     } else {
       // Opened by its address.
-      await this.fetchData();
+      await this.list.open();
     }
     this.areaComponent.set(await this.delegate.getComponent(this.componentName(), this.itemType()));
     this.loaded.set(true);
   }
 
-  /** The next page; on refresh the first again, in place of all that were there. */
-  private async fetchData(refresh = false): Promise<void> {
-    const load = ++this.loads;
-    const page = refresh ? 0 : this.nextPage;
-    try {
-      const [area] = await CoreTag.instance.getTagIndexPerArea(this.query(), this.areaId(), page);
-      if (load !== this.loads) {
-        return;
-      }
-      const found = area?.items ?? [];
-      this.items.update((items) => (refresh ? found : [...items, ...found]));
-      this.canLoadMore.set(!!area?.canLoadMore);
-      this.nextPage = page + 1;
-      this.loadMoreError.set(false);
-    } catch (error) {
-      if (load === this.loads) {
-        this.loadMoreError.set(!refresh);
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.tag.errorloadingtags', true);
-      }
-    }
+  private async readPage(page: number, options: CoreReadOptions): Promise<CoreListPage<unknown>> {
+    const [area] = await CoreTag.instance.getTagIndexPerArea(this.query(), this.areaId(), page, options);
+    return { items: area?.items ?? [], canLoadMore: !!area?.canLoadMore };
   }
 }

@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { Component, OnInit, computed, input, viewChild } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -10,10 +10,12 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
-import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { CoreUtils } from '@/singletons/companions';
 import { numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexArea, CoreTagIndexQuery } from '../../services/tag';
 
@@ -22,6 +24,7 @@ import { CoreTag, CoreTagIndexArea, CoreTagIndexQuery } from '../../services/tag
   selector: 'page-core-tag-index',
   imports: [
     CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
@@ -45,9 +48,12 @@ export class CoreTagIndexPage implements OnInit {
   readonly contextId = input(undefined, { transform: numberParam });
   readonly recursive = input(undefined, { transform: switchParam });
 
-  protected readonly areas = signal<CoreTagIndexArea[]>([]);
-  protected readonly hasUnsupportedAreas = signal(false);
-  protected readonly loaded = signal(false);
+  protected readonly list = new CoreScreenData(
+    (options) => CoreTag.instance.getTagIndexPerArea(this.query(), 0, 0, options),
+    'core.tag.errorloadingtags',
+  );
+  protected readonly areas = computed(() => this.list.data()?.filter(({ items }) => items) ?? []);
+  protected readonly hasUnsupportedAreas = computed(() => !!this.list.data()?.some(({ items }) => !items));
 
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
   private readonly query = computed<CoreTagIndexQuery>(() => ({
@@ -60,12 +66,12 @@ export class CoreTagIndexPage implements OnInit {
   }));
 
   ngOnInit(): void {
-    void this.fetchData();
+    void this.list.open();
   }
 
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
     await CoreUtils.instance.ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query()));
-    await this.fetchData();
+    await this.list.reload();
     void refresher.target.complete();
   }
 
@@ -80,17 +86,5 @@ export class CoreTagIndexPage implements OnInit {
       canLoadMore: area.canLoadMore,
       nextPage: 1,
     });
-  }
-
-  private async fetchData(): Promise<void> {
-    try {
-      const areas = await CoreTag.instance.getTagIndexPerArea(this.query());
-      const supported = areas.filter(({ items }) => items);
-      this.areas.set(supported);
-      this.hasUnsupportedAreas.set(supported.length < areas.length);
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.tag.errorloadingtags', true);
-    }
-    this.loaded.set(true);
   }
 }

@@ -7,18 +7,21 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
-import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
-import { CoreTag, CoreTagCloud, CoreTagCloudTag, CoreTagCollection, readTagUrl } from '../../services/tag';
+import { CoreTag, CoreTagCloudTag, CoreTagCollection, readTagUrl } from '../../services/tag';
 
 /** The tags of the site, the more used the larger. */
 @Component({
   selector: 'page-core-tag-search',
   imports: [
     CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreSearchBoxComponent,
@@ -41,23 +44,27 @@ export class CoreTagSearchPage implements OnInit {
   /** 0 for all. */
   protected readonly collectionId = signal(0);
   protected readonly collections = signal<CoreTagCollection[]>([]);
-  protected readonly cloud = signal<CoreTagCloud | undefined>(undefined);
-  protected readonly loaded = signal(false);
+  protected readonly found = new CoreScreenData(
+    (options) => CoreTag.instance.getTagCloud(this.collectionId(), this.query(), options),
+    'core.tag.errorloadingtags',
+  );
+  protected readonly cloud = this.found.data;
+  protected readonly loaded = this.found.isLoaded;
   protected readonly searching = signal(false);
-
-  /** Only the latest search may change the screen. */
-  private searches = 0;
 
   ngOnInit(): void {
     this.query.set(this.startQuery());
     this.collectionId.set(this.startCollectionId() ?? 0);
-    void this.fetchData();
+    void this.fetchCollections();
+    void this.found.open();
   }
 
   protected async searchTags(text: string): Promise<void> {
     this.query.set(text);
     this.searching.set(true);
-    await this.fetchTags();
+    // Should this fail, the tags of another search must not stand for its answer.
+    this.cloud.set(undefined);
+    await this.found.reload();
     this.searching.set(false);
   }
 
@@ -73,7 +80,7 @@ export class CoreTagSearchPage implements OnInit {
         CoreTag.instance.invalidateTagCloud(this.collectionId(), this.query()),
       ]),
     );
-    await this.fetchData();
+    await Promise.all([this.fetchCollections(), this.found.reload()]);
     void refresher.target.complete();
   }
 
@@ -81,30 +88,11 @@ export class CoreTagSearchPage implements OnInit {
     void CoreNavigator.instance.push('CoreTagIndexPage', { ...readTagUrl(viewurl), tagName: name });
   }
 
-  private async fetchData(): Promise<void> {
-    await Promise.all([this.fetchCollections(), this.fetchTags()]);
-    this.loaded.set(true);
-  }
-
   private async fetchCollections(): Promise<void> {
     try {
       this.collections.set(await CoreTag.instance.getTagCollections());
     } catch {
       // The tags of all collections are there without a choice.
-    }
-  }
-
-  private async fetchTags(): Promise<void> {
-    const search = ++this.searches;
-    try {
-      const cloud = await CoreTag.instance.getTagCloud(this.collectionId(), this.query());
-      if (search === this.searches) {
-        this.cloud.set(cloud);
-      }
-    } catch (error) {
-      if (search === this.searches) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.tag.errorloadingtags', true);
-      }
     }
   }
 }

@@ -1,0 +1,56 @@
+import { signal } from '@angular/core';
+import { CoreDomUtils } from '@/singletons/companions';
+import { readKnownFirst } from './known-first';
+import type { CoreReadOptions } from './reading-strategy';
+
+/**
+ * What a screen reads of a site, and shows as a whole. Only the answer to its latest question counts. A failure opens a
+ * dialog; where there is nothing to show, `core-load-failure` says why with `failure`.
+ */
+export class CoreScreenData<Data> {
+  /** Missing until it could be had. */
+  readonly data = signal<Data | undefined>(undefined);
+  /** The first load has ended, well or not. */
+  readonly isLoaded = signal(false);
+  /** Why there is no data. */
+  readonly failure = signal<unknown>(undefined);
+
+  private lastLoad = 0;
+
+  /** @param defaultMessage The key of a text for errors that don't say anything. */
+  constructor(
+    private readonly read: (options: CoreReadOptions) => Promise<Data>,
+    protected readonly defaultMessage: string,
+  ) {}
+
+  /** Shows at once what the device knows, then what is new. */
+  open(): Promise<void> {
+    return this.load((show) => readKnownFirst(this.read, show));
+  }
+
+  /** Something has changed, or may have: what the device knew before isn't shown again. */
+  reload(): Promise<void> {
+    return this.load(async (show) => show(await this.read({})));
+  }
+
+  /** For what the screen was given. */
+  show(data: Data): void {
+    this.data.set(data);
+    this.failure.set(undefined);
+    this.isLoaded.set(true);
+  }
+
+  private async load(ask: (show: (data: Data) => void) => Promise<void>): Promise<void> {
+    const load = ++this.lastLoad;
+    const isLatest = (): boolean => load === this.lastLoad;
+    try {
+      await ask((data) => isLatest() && this.show(data));
+    } catch (error) {
+      if (isLatest()) {
+        this.failure.set(error);
+        this.isLoaded.set(true);
+        void CoreDomUtils.instance.showErrorModalDefault(error, this.defaultMessage, true);
+      }
+    }
+  }
+}

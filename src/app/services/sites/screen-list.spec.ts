@@ -1,0 +1,51 @@
+import { setUpClient } from '@testing/client';
+import { CoreListPage, CoreScreenList } from './screen-list';
+
+describe('a list that is read page by page', () => {
+  setUpClient();
+
+  const page = (...items: string[]): CoreListPage<string> => ({ items, canLoadMore: true });
+  let answers: ((page: CoreListPage<string>) => void)[];
+  let asked: number[];
+  let list: CoreScreenList<CoreListPage<string>>;
+
+  beforeEach(() => {
+    [answers, asked] = [[], []];
+    const read = (number: number) => {
+      asked.push(number);
+      return new Promise<CoreListPage<string>>((resolve) => answers.push(resolve));
+    };
+    list = new CoreScreenList(read, 'core.unexpectederror', (item) => item);
+  });
+
+  it('shows the answer to the latest question, whenever that comes', async () => {
+    const first = list.reload();
+    const second = list.reload();
+    answers[1](page('new'));
+    await second;
+    answers[0](page('old'));
+    await first;
+    expect(list.items()).toEqual(['new']);
+  });
+
+  it('begins anew with a refresh: a further page that was on its way is of no use then', async () => {
+    list.show(page('a', 'b'));
+    let isDone = false;
+    const more = list.loadMore(() => (isDone = true));
+    const refresh = list.reload();
+    answers[1](page('new', 'a'));
+    await refresh;
+    answers[0](page('c'));
+    await more;
+    expect([list.items(), isDone]).toEqual([['new', 'a'], true]);
+
+    const next = list.loadMore(() => undefined);
+    // Somebody wrote one meanwhile, which moved "a" on.
+    answers[2](page('a', 'b'));
+    await next;
+    expect([list.items(), asked]).toEqual([
+      ['new', 'a', 'b'],
+      [1, 0, 1],
+    ]);
+  });
+});

@@ -1,0 +1,57 @@
+import { computed, signal } from '@angular/core';
+import { CoreDomUtils } from '@/singletons/companions';
+import type { CoreReadOptions } from './reading-strategy';
+import { CoreScreenData } from './screen-data';
+
+/** A page of a list, as a site gives it. What else it tells holds for the whole list. */
+export interface CoreListPage<Item> {
+  items: readonly Item[];
+  canLoadMore: boolean;
+}
+
+/** A list that a screen reads page by page, for `core-infinite-loading`. */
+export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScreenData<Page> {
+  readonly items = computed<Page['items']>(() => this.data()?.items ?? []);
+  readonly canLoadMore = computed(() => !!this.data()?.canLoadMore);
+  readonly loadMoreError = signal(false);
+
+  private nextPage = 0;
+
+  /**
+   * @param readPage Pages are counted from 0.
+   * @param idOf Tells items apart: what somebody writes meanwhile moves others on to the next page.
+   */
+  constructor(
+    private readonly readPage: (page: number, options: CoreReadOptions) => Promise<Page>,
+    defaultMessage: string,
+    private readonly idOf: (item: Page['items'][number]) => unknown,
+  ) {
+    super((options) => readPage(0, options), defaultMessage);
+  }
+
+  /** The first page takes the place of all that were there. */
+  override show(page: Page, nextPage = 1): void {
+    super.show(page);
+    this.nextPage = nextPage;
+    this.loadMoreError.set(false);
+  }
+
+  async loadMore(done: () => void): Promise<void> {
+    const before = this.data();
+    try {
+      const page = await this.readPage(this.nextPage, {});
+      // After a refresh the list has begun anew.
+      if (before === this.data()) {
+        const shown = new Set(this.items().map(this.idOf));
+        const added = page.items.filter((item) => !shown.has(this.idOf(item)));
+        this.data.set({ ...page, items: [...this.items(), ...added] });
+        this.nextPage++;
+        this.loadMoreError.set(false);
+      }
+    } catch (error) {
+      this.loadMoreError.set(true);
+      void CoreDomUtils.instance.showErrorModalDefault(error, this.defaultMessage, true);
+    }
+    done();
+  }
+}
