@@ -27,12 +27,16 @@ export function providePages(routes: Routes): (Provider | EnvironmentProviders)[
   ];
 }
 
-/** Shows the pages, beginning with the one at the address. */
-export async function openPages(address: string): Promise<ComponentFixture<unknown>> {
+/**
+ * Shows the pages, beginning with the one at the address.
+ *
+ * @param state What the browser has kept of it, as when it is loaded again.
+ */
+export async function openPages(address: string, state?: object): Promise<ComponentFixture<unknown>> {
   const fixture = TestBed.createComponent(PagesComponent);
   const router = TestBed.inject(Router);
   router.setUpLocationChangeListener();
-  await router.navigateByUrl(address);
+  await router.navigateByUrl(address, { state });
   return fixture;
 }
 

@@ -143,6 +143,16 @@ export class CoreNavigatorProvider {
   }
 
   /**
+   * Adds to the records of the page that the user sees. Phones that are short of memory load pages again when the user
+   * comes back to them: a page that has begun something finds it here.
+   */
+  addRecords(more: object): void {
+    const state = this.location.getState() as Params | null;
+    const records = { ...(state?.['records'] as Params | undefined), ...more };
+    this.location.replaceState(this.location.path(true), '', { ...state, records });
+  }
+
+  /**
    * The address of a page, and its records. What the route doesn't name stands behind it (";tab=2"), not in the query:
    * so it tells pages of one kind apart, and belongs to this page alone when another one opens beside it.
    */

@@ -1,8 +1,19 @@
+import { Location } from '@angular/common';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import type { MockInstance } from 'vitest';
+import { moduleRoute } from '@/core/courses/frame/module-route';
+import { CoreContentHost } from '@/services/content-host';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually, found } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
+import { indexScreen } from './handlers';
+import { AddonModScormPlayerPage } from './pages/player/player';
 import { MODE_BROWSE, MODE_NORMAL, MODE_REVIEW } from './run-time/contract';
+import type { AddonModScormDataModel12 } from './run-time/data-model-12';
+import { playSco } from './run-time/play-sco';
 import { AddonModScormModule } from './scorm.module';
 import { arePrerequisitesMet } from './services/prerequisites';
 import type { AddonModScormRecord } from './services/records';
@@ -10,6 +21,7 @@ import { AddonModScorm } from './services/scorm';
 import { AddonModScormHelper } from './services/scorm-helper';
 import { AddonModScormOffline } from './services/scorm-offline';
 import { AddonModScormSync } from './services/scorm-sync';
+import { isIncomplete } from './services/toc';
 
 const COURSE = 20;
 const SAFETY = 2070;
@@ -39,7 +51,18 @@ describe('what a package asks for before an entry opens', () => {
 });
 
 describe('SCORM packages', () => {
-  setUpClient(withFeatures(AddonModScormModule));
+  setUpClient(
+    withFeatures(AddonModScormModule),
+    ...providePages([
+      {
+        path: 'home',
+        children: [
+          { path: 'scorm/:cmId/play', component: AddonModScormPlayerPage },
+          moduleRoute('scorm/:cmId', indexScreen),
+        ],
+      },
+    ]),
+  );
 
   let demo: DemoSite;
   let scorm: AddonModScormRecord;
@@ -99,6 +122,17 @@ describe('SCORM packages', () => {
     expect(AddonModScorm.instance.getScoSrc(entry)).toBe(src),
   );
 
+  it('an attempt is finished when all organizations of the package are', () => {
+    const part = { title: '', launch: 'x', scormtype: 'sco' };
+    const scoes = [
+      { ...part, id: 1, organization: 'A', parent: 'A', identifier: 'A1' },
+      { ...part, id: 2, organization: 'B', parent: 'B', identifier: 'B1' },
+    ];
+    const done = { userdata: { 'cmi.core.lesson_status': 'passed' }, defaultdata: {} };
+    expect(isIncomplete(scoes, { 1: done })).toBe(true);
+    expect(isIncomplete(scoes, { 1: done, 2: done })).toBe(false);
+  });
+
   it('begins a new attempt only where one may, and never changes a finished one', () => {
     const plan = (last: number, incomplete: boolean, settings: object, mode = MODE_NORMAL as never, anew = false) => {
       const counts = { online: last, offline: [], last };
@@ -118,10 +152,10 @@ describe('SCORM packages', () => {
     expect(plan(2, false, { maxattempt: 2 }, undefined, true)).toEqual([2, MODE_REVIEW]);
     expect(plan(2, false, { forcenewattempt: 1 })).toEqual([3, MODE_NORMAL]);
     expect(plan(2, true, { forcenewattempt: 1 })).toEqual([2, MODE_NORMAL]);
-    expect(plan(1, true, {}, MODE_BROWSE as never)).toEqual([1, MODE_BROWSE]);
+    expect(plan(1, false, { forcenewattempt: 2 }, MODE_BROWSE as never)).toEqual([1, MODE_BROWSE]);
   });
 
-  it('an attempt made offline takes up where it was left, and is sent as the next one of the site', async () => {
+  it('attempts made offline take up where they were left, and are sent as the next ones of the site', async () => {
     // Somewhere else the learner finishes a first attempt meanwhile.
     const site = await CoreSites.instance.getSite();
     await toc(1);
@@ -133,13 +167,18 @@ describe('SCORM packages', () => {
     const { defaultdata } = (await AddonModScorm.instance.getScormUserData(scorm.id, 1, options))[jackets];
     expect([defaultdata['cmi.core.lesson_location'], defaultdata['cmi.core.entry']]).toEqual(['2', 'resume']);
 
+    await AddonModScormOffline.instance.startAttempt(place(2));
+    await save(2, 'JACKETS', { 'cmi.core.lesson_location': '3' });
+
     CoreApp.instance.setForceOffline(false);
     for (const identifier of ['JACKETS', 'OVERBOARD', 'NUMBERS', 'TEST']) {
       const tracks = [{ element: 'cmi.core.lesson_status', value: 'completed' }];
       await site.write('mod_scorm_insert_scorm_tracks', { scoid: await idOf(identifier), attempt: 1, tracks });
     }
-    expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: true, warnings: [] });
-    expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
+    // The second must wait until the first is finished.
+    const { updated, warnings } = await AddonModScormSync.instance.sync(scorm.id);
+    expect([updated, warnings.length]).toEqual([true, 1]);
+    expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([3]);
     await AddonModScorm.instance.invalidateAllScormData(scorm.id);
     const [first, second] = await Promise.all(
       [1, 2].map((attempt) => AddonModScorm.instance.getScormUserData(scorm.id, attempt, options)),
@@ -154,5 +193,80 @@ describe('SCORM packages', () => {
     expect([updated, warnings.length]).toEqual([false, 1]);
     expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([1]);
     expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toEqual([]);
+  });
+
+  describe('the player', () => {
+    const host = window as typeof window & { API?: AddonModScormDataModel12 };
+    let publish: MockInstance<typeof CoreContentHost.instance.publish>;
+
+    beforeEach(() => {
+      // Tests have no host for packages: the page around a SCO runs here, and its frame stays empty.
+      publish = vi.spyOn(CoreContentHost.instance, 'publish');
+      const player = { open: () => true, close: () => undefined };
+      vi.spyOn(CoreContentHost.instance, 'play').mockReturnValue(player as never);
+    });
+
+    const open = (params = '', state?: object): Promise<ComponentFixture<unknown>> =>
+      openPages(`/home/scorm/${SAFETY}/play;courseId=${COURSE}${params}`, state);
+
+    /** Begins the next SCO, and gives what it finds in the page around it. */
+    async function beginSco(): Promise<AddonModScormDataModel12> {
+      delete host.API;
+      const api = await found(() => {
+        const { port1, port2 } = new MessageChannel();
+        playSco(port2);
+        publish.mock.lastCall?.[0].connected?.(port1);
+        return host.API;
+      });
+      expect(api.LMSInitialize('')).toBe('true');
+      return api;
+    }
+
+    const finish = (api: AddonModScormDataModel12, values: Record<string, string>): void => {
+      Object.entries(values).forEach(([name, value]) => api.LMSSetValue(name, value));
+      expect(api.LMSFinish('')).toBe('true');
+    };
+
+    const title = () => document.querySelector('page-addon-mod-scorm-player ion-title')?.textContent.trim();
+
+    it('leads from a part to the one that waited for it, and opens assets as done', async () => {
+      await open();
+      finish(await beginSco(), { 'cmi.core.lesson_status': 'completed', 'nav.event': 'continue' });
+      await eventually(() => expect(title()).toBe('Man overboard'));
+      finish(await beginSco(), { 'cmi.core.score.raw': '90', 'nav.event': 'continue' });
+      await eventually(() => expect(title()).toBe('Emergency numbers'));
+      const attempt = () => AddonModScorm.instance.getScormUserData(scorm.id, 1, options);
+      const numbers = await idOf('NUMBERS');
+      await eventually(async () => expect((await attempt())[numbers].userdata['status']).toBe('completed'));
+    });
+
+    it('keeps nothing of a preview, but lets it go on to the parts behind', async () => {
+      await open(';mode=browse');
+      finish(await beginSco(), { 'cmi.core.lesson_status': 'completed', 'nav.event': 'continue' });
+      await eventually(() => expect(title()).toBe('Man overboard'));
+      expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
+      const { last } = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
+      expect(last).toBe(0);
+    });
+
+    it('goes on with the attempt that it has begun when the phone loads it again', async () => {
+      const done = { 'cmi.core.lesson_status': 'completed' };
+      for (const identifier of ['JACKETS', 'OVERBOARD', 'NUMBERS', 'TEST']) {
+        await save(1, identifier, done);
+      }
+      await AddonModScormSync.instance.sync(scorm.id);
+
+      const pages = await open(';newAttempt=true');
+      finish(await beginSco(), done);
+      const attempts = async () => (await AddonModScorm.instance.getAttemptCount(scorm.id, options)).last;
+      await eventually(async () => expect(await attempts()).toBe(2));
+      for (const identifier of ['OVERBOARD', 'NUMBERS', 'TEST']) {
+        await save(2, identifier, done);
+      }
+      pages.destroy();
+      await open(';newAttempt=true', TestBed.inject(Location).getState() as object);
+      await beginSco();
+      expect(await attempts()).toBe(2);
+    });
   });
 });

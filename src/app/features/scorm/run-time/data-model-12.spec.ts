@@ -103,6 +103,14 @@ describe('the run-time of SCORM 1.2', () => {
     });
   });
 
+  it('keeps the score of an objective from an earlier session when its status is written', () => {
+    const { model, log } = start({ stored: { 'cmi.objectives_0.id': 'knots', 'cmi.objectives_0.score.raw': '80' } });
+    model.LMSSetValue('cmi.objectives.0.status', 'passed');
+    expect(model.LMSGetValue('cmi.objectives.0.score.raw')).toBe('80');
+    model.LMSCommit('');
+    expect(log.saves[0].tracks['cmi.objectives_0.score.raw']).toBe('80');
+  });
+
   it('sends only what has changed, and again what could not be stored', () => {
     const { model, log } = start({ defaults: { 'cmi.core.lesson_location': 'home' }, offline: true });
     model.LMSSetValue('cmi.core.lesson_location', 'home');

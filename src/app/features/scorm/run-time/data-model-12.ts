@@ -256,14 +256,15 @@ export class AddonModScormDataModel12 {
   private makeRoom(name: string): boolean {
     const [, kind, index] = /^cmi\.(objectives|interactions)\.(\d+)\./.exec(name) ?? [];
     const member = `cmi.${kind}.${index}`;
+    // Not over what an earlier session has stored.
     const start = (ending: string, value: Value): void => {
       if (!this.sco.values.has(member + ending)) {
         this.setEl(member + ending, value);
       }
     };
-    if (kind === 'objectives' && !this.sco.values.has(`${member}.score._children`)) {
-      this.setEl(`${member}.score._children`, SCORE_CHILDREN);
-      ['raw', 'min', 'max'].forEach((part) => this.setEl(`${member}.score.${part}`, ''));
+    if (kind === 'objectives') {
+      start('.score._children', SCORE_CHILDREN);
+      ['raw', 'min', 'max'].forEach((part) => start(`.score.${part}`, ''));
     } else if (kind === 'interactions') {
       start('.objectives._count', 0);
       start('.correct_responses._count', 0);

@@ -1,4 +1,10 @@
-import { AddonModScormMessage, AddonModScormStart, AddonModScormTrack, UPDATE_TOC_EVENT } from './contract';
+import {
+  AddonModScormMessage,
+  AddonModScormStart,
+  AddonModScormTrack,
+  MODE_NORMAL,
+  UPDATE_TOC_EVENT,
+} from './contract';
 import { AddonModScormDataModel12 } from './data-model-12';
 
 interface Save {
@@ -15,6 +21,7 @@ export function makeModel(
   session: string,
   send: (message: AddonModScormMessage) => void,
 ): AddonModScormDataModel12 {
+  const { scorm, scoId, attempt, userData, mode, offline } = start;
   let count = 0;
   const store = {
     saveTracksSync: (_scoId: number, _attempt: number, tracks: AddonModScormTrack[]): boolean => {
@@ -24,7 +31,9 @@ export function makeModel(
       const id = `${JOURNAL}${session}/${String(++count).padStart(6, '0')}`;
       let isWritten = true;
       try {
-        localStorage.setItem(id, JSON.stringify(tracks));
+        if (mode === MODE_NORMAL) {
+          localStorage.setItem(id, JSON.stringify(tracks));
+        }
       } catch {
         // No room. The app gets it all the same, but the SCO must not count on it.
         isWritten = false;
@@ -35,7 +44,6 @@ export function makeModel(
   };
   // The app knows that the contents have changed when it gets a save.
   const events = { trigger: (event: string) => event !== UPDATE_TOC_EVENT && send({ event }) };
-  const { scorm, scoId, attempt, userData, mode, offline } = start;
   return new AddonModScormDataModel12(events, store, '', scorm, scoId, attempt, userData, mode, offline);
 }
 

@@ -1,5 +1,6 @@
 import { CoreArchive, openArchive } from '@/services/archive';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import {
@@ -9,6 +10,7 @@ import {
   GO_OFFLINE_EVENT,
   LAUNCH_NEXT_SCO_EVENT,
   LAUNCH_PREV_SCO_EVENT,
+  MODE_NORMAL,
   MODE_REVIEW,
   UPDATE_TOC_EVENT,
 } from '../run-time/contract';
@@ -36,7 +38,7 @@ export class AddonModScormPackagePlayer {
   private constructor(
     private readonly place: AddonModScormPlace,
     archive: Blob,
-    /** Hears of all that a SCO has saved, once it is stored. */
+    /** Hears of what a SCO has saved, once that is stored. Of a preview nothing is stored. */
     private readonly saved: (scoId: number, tracks: AddonModScormTrack[]) => void,
   ) {
     // Most packages never need it.
@@ -65,8 +67,9 @@ export class AddonModScormPackagePlayer {
   /** Gives the address for the frame. The SCO that was played before must have ended. */
   async play(start: AddonModScormStart): Promise<string> {
     const session = new ScoSession(this.place, start.scoId, (port, id) => tell(port, { start, session: id }));
-    session.storesSaves = start.mode !== MODE_REVIEW;
-    session.saved = (tracks) => this.saved(start.scoId, tracks);
+    session.storesSaves = start.mode === MODE_NORMAL;
+    // Looking at a finished attempt again doesn't change it.
+    session.saved = (tracks) => start.mode !== MODE_REVIEW && this.saved(start.scoId, tracks);
     await session.open();
     this.session = session;
     return this.publication.addressOf(PAGE, `?${session.id}`);
@@ -113,7 +116,7 @@ export async function collectSaves(place: AddonModScormPlace, scoId: number, id:
 /** The time in which one SCO is played. */
 class ScoSession {
   storesSaves = true;
-  saved?: (tracks: AddonModScormTrack[]) => void;
+  saved?: (tracks: AddonModScormTrack[]) => unknown;
 
   private port?: MessagePort;
   private storing: Promise<unknown> = Promise.resolve();
@@ -130,8 +133,10 @@ class ScoSession {
 
   /** Should the app end while the SCO is played, this tells where its last saves belong. */
   async open(): Promise<void> {
-    await this.lock();
-    await AddonModScormOffline.instance.openSession(this.place, this.scoId, this.id);
+    if (this.storesSaves) {
+      await this.lock();
+      await AddonModScormOffline.instance.openSession(this.place, this.scoId, this.id);
+    }
   }
 
   /** The page comes first, before the package runs. Whoever else asks is a part of the package. */
@@ -151,10 +156,12 @@ class ScoSession {
 
   async end(): Promise<void> {
     try {
-      if (this.port) {
-        this.tell({ close: true });
-        await this.waitForEnd();
+      this.tell({ close: true });
+      if (!this.port) {
+        // Its page never came: nothing is left behind.
+        this.ended.resolve();
       }
+      await this.waitForEnd();
     } catch (error) {
       // What it wrote down is collected later.
       logger.warn('A SCO did not end properly', error);
@@ -164,8 +171,7 @@ class ScoSession {
 
   /** Completes when all that the SCO has saved is stored. */
   async waitForEnd(): Promise<void> {
-    const limit = new Promise((_, reject) => setTimeout(reject, END_TIME_LIMIT, new Error('The page is silent')));
-    await Promise.race([this.ended.promise, limit]);
+    await timeoutPromise(this.ended.promise, END_TIME_LIMIT);
     await this.storing;
     if (!this.hasFailed) {
       await AddonModScormOffline.instance.closeSession(this.place, this.id);
@@ -191,7 +197,8 @@ class ScoSession {
     if (closed === true) {
       this.ended.resolve();
     } else if (typeof event === 'string' && EVENTS.includes(event)) {
-      this.trigger(event);
+      // What was saved before may open the part to which it leads.
+      this.storing = this.storing.then(() => this.trigger(event));
     } else if (typeof save === 'string' && save.startsWith(`scorm/${this.id}/`)) {
       this.storing = this.storing.then(() => this.store(save, readTracks(tracks)));
     }
@@ -204,12 +211,11 @@ class ScoSession {
 
   private async store(id: string, tracks: AddonModScormTrack[]): Promise<void> {
     try {
-      // Looking at a finished attempt again doesn't change it.
       if (this.storesSaves && tracks.length) {
         await AddonModScormOffline.instance.saveTracks(this.place, this.scoId, tracks, id);
-        this.saved?.(tracks);
-        this.trigger(UPDATE_TOC_EVENT);
       }
+      this.saved?.(tracks);
+      this.trigger(UPDATE_TOC_EVENT);
       this.tell({ stored: id });
     } catch (error) {
       // The page keeps it until then.

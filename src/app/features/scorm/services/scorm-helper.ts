@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import { makeSingleton } from '@/singletons/singleton';
-import { AddonModScormMode, AddonModScormUserData, MODE_NORMAL, MODE_REVIEW } from '../run-time/contract';
+import { AddonModScormMode, AddonModScormUserData, MODE_BROWSE, MODE_NORMAL, MODE_REVIEW } from '../run-time/contract';
 import type { AddonModScormAttempt, AddonModScormAttemptCount, AddonModScormRecord, AddonModScormSco } from './records';
 import { AddonModScorm } from './scorm';
-import { AddonModScormTocEntry, canLaunch, flattenToc, isFinished, isIncomplete, makeToc } from './toc';
+import { AddonModScormTocEntry, canLaunch, isFinished, listEntries } from './toc';
 
 /** Which attempt is played, and how. */
 export interface AddonModScormPlan {
@@ -70,6 +70,10 @@ export class AddonModScormHelperProvider {
     mode: AddonModScormMode,
     newAttempt: boolean,
   ): AddonModScormPlan {
+    if (mode === MODE_BROWSE) {
+      // Nothing of it is stored, so it neither uses up an attempt nor changes one.
+      return { attempt: Math.max(1, last), mode, isNew: false };
+    }
     if (!last) {
       return { attempt: 1, mode, isNew: true };
     }
@@ -83,16 +87,6 @@ export class AddonModScormHelperProvider {
     return { attempt: last, mode: incomplete ? mode : MODE_REVIEW, isNew: false };
   }
 
-  /** Whether something of an attempt isn't finished, in any organization of the package. */
-  isIncomplete(scoes: readonly AddonModScormSco[], userData: AddonModScormUserData): boolean {
-    return isIncomplete(this.listAll(scoes, userData));
-  }
-
-  private listAll(scoes: readonly AddonModScormSco[], userData: AddonModScormUserData): AddonModScormTocEntry[] {
-    const organizations = new Set(scoes.map(({ organization }) => organization).filter(Boolean));
-    return [...organizations].flatMap((one) => flattenToc(makeToc(scoes, userData, one)));
-  }
-
   // Grades
 
   /** The grade of one attempt, as the teacher wants it to be made from the scores. */
@@ -101,7 +95,7 @@ export class AddonModScormHelperProvider {
     scoes: readonly AddonModScormSco[],
     userData: AddonModScormUserData,
   ): number {
-    const entries = this.listAll(scoes, userData);
+    const entries = listEntries(scoes, userData);
     if (grademethod === 0) {
       return entries.filter(({ status }) => status === 'completed' || status === 'passed').length;
     }

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
 import { OUTBOX_TABLE } from '@/services/sync/outbox-table';
+import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonModScormTrack } from '../run-time/contract';
 import type { AddonModScormRecord, AddonModScormUnsent } from './records';
@@ -62,23 +63,30 @@ export class AddonModScormOfflineProvider {
     return [...new Set(saves.map(({ data }) => data.attempt))].sort((a, b) => a - b);
   }
 
-  /** Gives an attempt another number, since the site has meanwhile got one with its own. All at once. */
-  async renumber({ scorm, attempt, siteId }: AddonModScormPlace, number: number): Promise<void> {
-    const own = "outbox = ? AND item = ? AND json_extract(data, '$.attempt') = ?";
-    const values = [this.outbox.name, String(scorm.id), attempt];
-    await this.outbox.put(this.changeOf({ scorm, attempt: number, siteId }, { kind: 'new' }, `new/${number}`), siteId, [
-      [`DELETE FROM ${OUTBOX_TABLE} WHERE ${own} AND key = ?`, [...values, `new/${attempt}`]],
-      [`UPDATE ${OUTBOX_TABLE} SET data = json_set(data, '$.attempt', ?) WHERE ${own}`, [number, ...values]],
-    ]);
+  /**
+   * Gives an attempt another number, since the site has meanwhile got one with its own. Those after it move up too. All
+   * at once.
+   */
+  async renumber(scormId: number, attempt: number, number: number, siteId: string): Promise<void> {
+    const moving = (await this.getAttempts(scormId, siteId)).filter((one) => one >= attempt);
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    await db.executeBatch(
+      // From the last one on: two must never have the same number.
+      moving.reverse().map((former) => {
+        const next = former + number - attempt;
+        return [
+          `UPDATE ${OUTBOX_TABLE} SET data = json_set(data, '$.attempt', ?), key = replace(key, ?, ?), sending = 0
+            WHERE outbox = ? AND item = ? AND json_extract(data, '$.attempt') = ?`,
+          [next, `new/${former}`, `new/${next}`, this.outbox.name, String(scormId), former],
+        ];
+      }),
+    );
   }
 
-  private put(place: AddonModScormPlace, data: Payload, key?: string): Promise<void> {
-    return this.outbox.put(this.changeOf(place, data, key), place.siteId);
-  }
-
-  private changeOf({ scorm, attempt }: AddonModScormPlace, data: Payload, key?: string) {
+  private put({ scorm, attempt, siteId }: AddonModScormPlace, payload: Payload, key?: string): Promise<void> {
     const { id, course, coursemodule } = scorm;
-    return { item: id, key, data: { ...data, attempt, cmId: coursemodule, courseId: course } as AddonModScormUnsent };
+    const data = { ...payload, attempt, cmId: coursemodule, courseId: course } as AddonModScormUnsent;
+    return this.outbox.put({ item: id, key, data }, siteId);
   }
 }
 

@@ -66,9 +66,9 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   private send(scormId: number, siteId: string): Promise<CoreSyncResult> {
     return this.lock.run(`${siteId} ${scormId}`, async () => {
       const result: CoreSyncResult = { updated: false, warnings: [] };
-      for (const attempt of await AddonModScormOffline.instance.getAttempts(scormId, siteId)) {
-        if (!(await this.sendAttempt(scormId, attempt, siteId, result))) {
-          // Attempts follow one another: a later one can't come before this.
+      // Attempts follow one another: a later one can't come before the first. Read again each time, as they may move up.
+      for (let first; ([first] = await AddonModScormOffline.instance.getAttempts(scormId, siteId)), first;) {
+        if (!(await this.sendAttempt(scormId, first, siteId, result))) {
           break;
         }
       }
@@ -76,7 +76,7 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     });
   }
 
-  /** Gives whether the site has all of it now. */
+  /** Gives false when it must wait. */
   private async sendAttempt(
     scormId: number,
     attempt: number,
@@ -100,7 +100,7 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     if (beginning) {
       const number = await this.findNumber(place, beginning.maybeSent, result);
       if (number !== attempt) {
-        return !!number && this.sendAttempt(scormId, number, siteId, result);
+        return !!number;
       }
       await outbox.markSending(beginning, siteId);
     }
@@ -137,15 +137,16 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     const { online } = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
     const number = maybeSent && online === attempt ? attempt : online + 1;
 
+    // First of all: what was done here must not be taken for a part of the site's attempt with this number.
+    if (number !== attempt) {
+      await AddonModScormOffline.instance.renumber(scorm.id, attempt, number, siteId);
+    }
     if (number > 1 && number > online) {
       const isOpen = await AddonModScorm.instance.isAttemptIncomplete(scorm.id, online, options);
       if (isOpen) {
         result.warnings.push(translate('addon.mod_scorm.warningsynconlineincomplete'));
         return undefined;
       }
-    }
-    if (number !== attempt) {
-      await AddonModScormOffline.instance.renumber(place, number);
     }
     const { maxattempt = 0 } = await AddonModScorm.instance.getScorm(scorm.course, scorm.coursemodule, { siteId });
     return maxattempt && number > maxattempt ? undefined : number;

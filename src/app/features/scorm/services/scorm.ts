@@ -162,7 +162,7 @@ export class AddonModScormProvider {
   }
 
   async isAttemptIncomplete(scormId: number, attempt: number, options: AttemptOptions): Promise<boolean> {
-    return isIncomplete(this.formatTocToArray(await this.getOrganizationToc(scormId, attempt, options)));
+    return isIncomplete(...(await this.getPlayed(scormId, attempt, options)));
   }
 
   // The table of contents
@@ -177,11 +177,7 @@ export class AddonModScormProvider {
     attempt: number,
     { organization, ...options }: AttemptOptions & { organization?: string },
   ): Promise<AddonModScormTocNode[]> {
-    const [scoes, userData] = await Promise.all([
-      this.getScoes(scormId, options),
-      this.getScormUserData(scormId, attempt, options),
-    ]);
-    return makeToc(scoes, userData, organization);
+    return makeToc(...(await this.getPlayed(scormId, attempt, options)), organization);
   }
 
   readonly formatTocToArray = flattenToc;
@@ -240,6 +236,14 @@ export class AddonModScormProvider {
     const module = { id: scorm.coursemodule, modname: 'scorm', name: scorm.name };
     const { status } = await CoreCourseModulePrefetch.instance.getModuleDownloadState(module as never, scorm.course);
     return status;
+  }
+
+  private getPlayed(
+    scormId: number,
+    attempt: number,
+    options: AttemptOptions,
+  ): Promise<[AddonModScormSco[], AddonModScormUserData]> {
+    return Promise.all([this.getScoes(scormId, options), this.getScormUserData(scormId, attempt, options)]);
   }
 
   /** What the site has said about an attempt. It can't know one that began on the device. */

@@ -105,9 +105,18 @@ export function canLaunch({ isvisible, prereq, launch }: AddonModScormTocEntry):
   return isvisible && prereq && !!launch;
 }
 
-/** Whether something that can be played isn't finished. */
-export function isIncomplete(toc: readonly AddonModScormTocEntry[]): boolean {
-  return toc.some(({ isvisible, launch, status }) => isvisible && launch && !FINISHED.includes(status));
+/** The entries of all organizations of a package. */
+export function listEntries(
+  scoes: readonly AddonModScormSco[],
+  userData: AddonModScormUserData,
+): AddonModScormTocEntry[] {
+  const organizations = new Set(scoes.map(({ organization }) => organization).filter(Boolean));
+  return [...organizations].flatMap((one) => flattenToc(makeToc(scoes, userData, one)));
+}
+
+/** Whether something that can be played isn't finished, in any organization. */
+export function isIncomplete(scoes: readonly AddonModScormSco[], userData: AddonModScormUserData): boolean {
+  return listEntries(scoes, userData).some((entry) => entry.isvisible && entry.launch && !isFinished(entry));
 }
 
 export function isFinished({ status }: AddonModScormTocEntry): boolean {

@@ -29,7 +29,7 @@ import type { AddonModScormAttempt, AddonModScormRecord, AddonModScormSco } from
 import { AddonModScorm, AddonModScormProvider } from '../../services/scorm';
 import { AddonModScormHelper } from '../../services/scorm-helper';
 import { AddonModScormSync } from '../../services/scorm-sync';
-import { flattenToc, makeToc } from '../../services/toc';
+import { flattenToc, isIncomplete, makeToc } from '../../services/toc';
 import { AddonModScormTocListComponent } from '../toc-list/toc-list';
 
 const STATUS_MESSAGES: Readonly<Record<string, string>> = {
@@ -123,10 +123,10 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
   );
 
   override ngOnInit(): void {
-    // Back from the player: it may have left something to send, and the contents have changed.
+    // Back from the player: what was done shows at once, and what it has left to send follows.
     const observer = CoreEvents.on<{ module: string }>(CoreEvents.ACTIVITY_DATA_SENT, ({ module }) => {
       if (module === 'scorm') {
-        void this.refreshContent(false);
+        void this.showContent().then(() => this.refreshContent(false));
       }
     });
     this.destroyRef.onDestroy(() => observer.off());
@@ -206,7 +206,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
       AddonModScorm.instance.getScormUserData(scorm.id, attempt, { ...options, offline: isUnknown }),
       AddonModScormHelper.instance.getAttempts(scorm, counts, scoes),
     ]);
-    const incomplete = counts.last > 0 && AddonModScormHelper.instance.isIncomplete(scoes, userData);
+    const incomplete = counts.last > 0 && isIncomplete(scoes, userData);
 
     this.hasOffline.set(counts.offline.length > 0);
     this.scoes.set(scoes);

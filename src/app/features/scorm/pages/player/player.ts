@@ -13,13 +13,20 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { openLateralModal } from '@/singletons/lateral-modal';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
-import { AddonModScormMode, AddonModScormTrack, AddonModScormUserData, MODE_NORMAL } from '../../run-time/contract';
+import {
+  AddonModScormMode,
+  AddonModScormTrack,
+  AddonModScormUserData,
+  MODE_BROWSE,
+  MODE_NORMAL,
+  MODE_REVIEW,
+} from '../../run-time/contract';
 import { AddonModScormPackagePlayer } from '../../services/package-player';
 import type { AddonModScormAccess, AddonModScormRecord, AddonModScormSco } from '../../services/records';
 import { AddonModScorm, AddonModScormProvider } from '../../services/scorm';
@@ -32,6 +39,19 @@ import { AddonModScormTocPage } from '../toc/toc';
 interface ScormEvent {
   scormId: number;
 }
+
+interface Records {
+  scorm: AddonModScormRecord;
+  /** The SCO that was shown before the page was loaded again. */
+  playing: number;
+}
+
+function readMode(value: unknown): AddonModScormMode {
+  return value === MODE_BROWSE || value === MODE_REVIEW ? value : MODE_NORMAL;
+}
+
+/** Whoever leaves doesn't wait longer for a slow network: the device has it all. */
+const SEND_TIME_LIMIT = 1500;
 
 /** Plays one attempt of a package, one SCO at a time. */
 @Component({
@@ -67,23 +87,22 @@ interface ScormEvent {
 export class AddonModScormPlayerPage implements OnInit {
   readonly cmId = input.required({ transform: idParam });
   readonly courseId = input.required({ transform: idParam });
-  readonly mode = input<AddonModScormMode>(MODE_NORMAL);
+  readonly mode = input(MODE_NORMAL, { transform: readMode });
   readonly newAttempt = input(false, { transform: (value: unknown) => !!switchParam(value) });
   readonly organizationId = input<string>();
   readonly scoId = input(undefined, { transform: numberParam });
 
-  protected readonly scorm = signal(
-    CoreNavigator.instance.getRecords<{ scorm: AddonModScormRecord }>().scorm as AddonModScormRecord | undefined,
-  );
+  private readonly records = CoreNavigator.instance.getRecords<Records>();
+  protected readonly scorm = signal(this.records.scorm);
   protected readonly loaded = signal(false);
-  protected readonly loadingToc = signal(true);
+  protected readonly loadingToc = computed(() => !this.loaded());
   protected readonly failure = signal<unknown>(undefined);
   protected readonly errorMessage = signal('');
   protected readonly src = signal('');
 
   private readonly scoes = signal<readonly AddonModScormSco[]>([]);
   private readonly userData = signal<AddonModScormUserData>({});
-  private readonly currentId = signal(0);
+  private readonly currentId = signal(this.records.playing ?? 0);
   private accessInfo?: AddonModScormAccess;
   private attempt = 0;
   private playedMode: AddonModScormMode = MODE_NORMAL;
@@ -124,7 +143,7 @@ export class AddonModScormPlayerPage implements OnInit {
     // The SCO saves while it ends, so the page waits for it.
     askBeforeLeaving({ hasChanges: () => !!this.player, canLeave: () => this.close() });
     this.destroyRef.onDestroy(() => {
-      void this.syncBlock.hold(this.close());
+      void this.close();
       CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'scorm' });
     });
   }
@@ -139,7 +158,9 @@ export class AddonModScormPlayerPage implements OnInit {
   protected async load(): Promise<void> {
     this.loaded.set(false);
     this.failure.set(undefined);
+    this.errorMessage.set('');
     try {
+      await this.close();
       const sco = await this.fetchData();
       if (sco && !this.destroyRef.destroyed) {
         await this.loadSco(sco);
@@ -148,7 +169,6 @@ export class AddonModScormPlayerPage implements OnInit {
       // Without its data a SCO would begin anew, and write over what was there.
       this.failure.set(error);
     }
-    this.loadingToc.set(false);
     this.loaded.set(true);
   }
 
@@ -194,7 +214,15 @@ export class AddonModScormPlayerPage implements OnInit {
     const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, current);
     const incomplete =
       counts.last > 0 && (await AddonModScorm.instance.isAttemptIncomplete(scorm.id, counts.last, current));
-    const plan = this.helper.determineAttemptAndMode(scorm, counts, incomplete, this.mode(), this.newAttempt());
+    // Loaded again, the page goes on with what it has begun. It must not use up another attempt.
+    const playing = this.currentId();
+    const plan = this.helper.determineAttemptAndMode(
+      playing ? { ...scorm, forcenewattempt: 0 } : scorm,
+      counts,
+      incomplete,
+      this.mode(),
+      this.newAttempt() && !playing,
+    );
     this.attempt = plan.attempt;
     this.playedMode = plan.mode;
     // What waits must be sent in its order.
@@ -209,7 +237,7 @@ export class AddonModScormPlayerPage implements OnInit {
     this.userData.set(userData);
     this.scoes.set(scoes);
 
-    const wanted = plan.isNew && this.newAttempt() ? scorm.launch : this.scoId();
+    const wanted = playing || (plan.isNew && this.newAttempt() ? scorm.launch : this.scoId());
     const sco =
       this.helper.getScoFromToc(this.toc(), wanted ?? 0) ?? this.helper.getFirstSco(this.toc(), this.playedMode);
     if (!sco) {
@@ -242,6 +270,7 @@ export class AddonModScormPlayerPage implements OnInit {
         return;
       }
       this.currentId.set(sco.id);
+      CoreNavigator.instance.addRecords({ playing: sco.id });
       const data = this.userData()[sco.id] ?? { userdata: {}, defaultdata: {} };
       const { id, auto, autocommit } = scorm;
       this.src.set(
@@ -255,7 +284,7 @@ export class AddonModScormPlayerPage implements OnInit {
           src: AddonModScorm.instance.getScoSrc(sco),
         }),
       );
-      if (sco.scormtype === 'asset' && sco.status !== 'completed' && this.playedMode === MODE_NORMAL) {
+      if (sco.scormtype === 'asset' && sco.status !== 'completed' && this.playedMode !== MODE_REVIEW) {
         // It can't tell so itself.
         await this.saveTracks(sco.id, [{ element: 'cmi.core.lesson_status', value: 'completed' }]);
       }
@@ -269,13 +298,13 @@ export class AddonModScormPlayerPage implements OnInit {
 
   private async saveTracks(scoId: number, tracks: AddonModScormTrack[]): Promise<void> {
     const scorm = this.scorm();
-    if (scorm) {
+    if (scorm && this.playedMode === MODE_NORMAL) {
       await AddonModScormOffline.instance.saveTracks(this.place(scorm), scoId, tracks);
-      this.tracksSaved(scoId, tracks);
     }
+    this.tracksSaved(scoId, tracks);
   }
 
-  /** The device has them. The contents show them at once, and the site gets them now if it can. */
+  /** The device has them, unless it is a preview. The contents show them at once, and the site gets them if it can. */
   private tracksSaved(scoId: number, tracks: AddonModScormTrack[]): void {
     this.userData.update((data) => ({ ...data, [scoId]: applyTracks(data[scoId], tracks) }));
     this.sending = this.sending.then(() => this.send());
@@ -308,10 +337,12 @@ export class AddonModScormPlayerPage implements OnInit {
     }
     await this.changing;
     await player.close();
-    await this.sending;
-    if (this.hasSent) {
-      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId));
-    }
+    const sent = this.sending.then(async () => {
+      if (this.hasSent) {
+        await CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId);
+      }
+    });
+    await ignoreErrors(timeoutPromise(sent, SEND_TIME_LIMIT));
   }
 
   private place(scorm: AddonModScormRecord): AddonModScormPlace {
