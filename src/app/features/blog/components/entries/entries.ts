@@ -73,10 +73,13 @@ const READERS = { draft: 'publishtonoone', site: 'publishtosite', public: 'publi
     :host {
       display: contents;
     }
-    .note {
+    /* What doesn't fit beside the other stands below. */
+    .line {
       display: flex;
-      flex-direction: column;
-      align-items: flex-end;
+      flex-wrap: wrap;
+      align-items: baseline;
+      justify-content: space-between;
+      column-gap: var(--core-space-4);
     }
     core-comments {
       display: block;

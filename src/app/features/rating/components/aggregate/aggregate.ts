@@ -15,6 +15,12 @@ import { CoreRatingAggregateChangedData, CoreRatingSyncProvider } from '../../se
   selector: 'core-rating-aggregate',
   imports: [IonItem, IonLabel, TranslatePipe],
   templateUrl: 'aggregate.html',
+  styles: `
+    /* It stands in line with the text that it is about. */
+    ion-item {
+      --padding-start: 0;
+    }
+  `,
 })
 export class CoreRatingAggregateComponent {
   /** As the site sends it along with the items. */

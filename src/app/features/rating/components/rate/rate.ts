@@ -16,6 +16,12 @@ import { CoreRatingSyncProvider } from '../../services/rating-sync';
   selector: 'core-rating-rate',
   imports: [CoreNotSentComponent, IonItem, IonSelect, IonSelectOption, TranslatePipe],
   templateUrl: 'rate.html',
+  styles: `
+    /* It stands in line with the text that it is about. */
+    ion-item {
+      --padding-start: 0;
+    }
+  `,
 })
 export class CoreRatingRateComponent {
   /** As the site sends it along with the items. */
