@@ -7,7 +7,7 @@ import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreCourse, CoreCourseStatusChangedData } from './course';
 import { CoreCourseHelper } from './course-helper';
-import { CoreCourses, CoreCoursesProvider } from './courses';
+import { CoreCourses, CoreCoursesProvider, CoreMyCoursesChangedData } from './courses';
 import type { CoreCourseRecord } from './records';
 
 /** The download state of a course as screens show it. */
@@ -35,6 +35,9 @@ export class CoreCoursesHelperProvider {
   /** Why they can't be had. */
   readonly failure = computed(() => this.state().failure);
 
+  /** Courses that the user got into here: known at once, while the site is still asked for the list. */
+  private readonly joined = signal<ReadonlySet<number>>(new Set());
+
   private readonly statuses = signal<{ siteId: string; byId: ReadonlyMap<number, CoreDownloadStatus> }>({
     siteId: '',
     byId: new Map(),
@@ -55,7 +58,17 @@ export class CoreCoursesHelperProvider {
         ),
     );
     CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => (this.isOutdated = true));
-    CoreEvents.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, () => void this.reload());
+    CoreEvents.on<CoreMyCoursesChangedData>(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ joined }) => {
+      if (joined !== undefined) {
+        this.joined.update((ids) => new Set(ids).add(joined));
+      }
+      void this.reload();
+    });
+  }
+
+  /** Whether the user is in a course. What other lists say of that may be older. */
+  isOwn({ id, isEnrolled }: CoreCourseRecord): boolean {
+    return isEnrolled || this.joined().has(id) || !!this.courses()?.some((own) => own.id === id);
   }
 
   /** The download state of a course, of this moment. */
@@ -91,6 +104,7 @@ export class CoreCoursesHelperProvider {
   /** From then on the device is asked again. */
   forget(): void {
     this.state.set({ siteId: '' });
+    this.joined.set(new Set());
   }
 
   /** Asks the site again. Never fails; what is shown stays when there is no answer. */

@@ -33,6 +33,12 @@ export interface CoreCourseEnrolmentState {
   paypalEnabled: boolean;
 }
 
+/** What `CoreCoursesProvider.EVENT_MY_COURSES_CHANGED` carries. */
+export interface CoreMyCoursesChangedData {
+  /** The id of a course that is new among them. */
+  joined?: number;
+}
+
 /** Somebody could not enrol because the key is missing or wrong. */
 export class CoreSelfEnrolKeyError extends CoreWSError {
   protected static override readonly kind: string = 'CoreSelfEnrolKeyError';
@@ -48,7 +54,7 @@ interface EnrolReply {
 export class CoreCoursesProvider {
   /** The dashboard's switch for downloads changed; the payload is { enabled }. */
   static readonly EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED = 'dashboard_download_enabled_changed';
-  /** The user has joined, starred or hidden a course here. */
+  /** The user has joined, starred or hidden a course here; the payload is `CoreMyCoursesChangedData`. */
   static readonly EVENT_MY_COURSES_CHANGED = 'my_courses_changed';
 
   // What the site offers
@@ -325,12 +331,17 @@ export class CoreCoursesProvider {
         ? new CoreSelfEnrolKeyError(keyWarning)
         : new CoreWSError(warnings[0] ?? { message: translatedError('core.courses.errorselfenrol').message });
     }
-    await this.ownCoursesChanged(site.getId());
+    await this.courseJoined(courseId, site.getId());
   }
 
-  private async ownCoursesChanged(siteId: string): Promise<void> {
+  /** Tells all lists that the user has got into a course. */
+  async courseJoined(courseId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
+    await this.ownCoursesChanged(siteId, { joined: courseId });
+  }
+
+  private async ownCoursesChanged(siteId: string, data: CoreMyCoursesChangedData = {}): Promise<void> {
     await this.invalidateUserCourses(siteId);
-    CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, {}, siteId);
+    CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, data, siteId);
   }
 
   /** Which courses are the user's own. Nobody fails for not knowing that. */

@@ -20,17 +20,13 @@ import type { CoreCourseRecord } from '../../services/records';
 export class CoreCoursesCourseListItemComponent {
   readonly course = input.required<CoreCourseRecord>();
 
-  /** The list may be older than the user's way into the course. */
-  protected readonly isEnrolled = computed(() => {
-    const { id, isEnrolled } = this.course();
-    return isEnrolled || !!CoreCoursesHelper.instance.courses()?.some((own) => own.id === id);
-  });
+  protected readonly isEnrolled = computed(() => CoreCoursesHelper.instance.isOwn(this.course()));
   protected readonly isHidden = computed(() => isCourseHidden(this.course()));
 
   /** Who isn't in it sees first what it is about, and how to get in. */
   protected openCourse(course: CoreCourseRecord): void {
     if (this.isEnrolled()) {
-      void CoreCourseHelper.instance.openCourse(course);
+      void CoreCourseHelper.instance.openCourse({ ...course, isEnrolled: true });
     } else {
       void CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId: course.id, course });
     }

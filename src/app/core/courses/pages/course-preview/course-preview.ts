@@ -169,6 +169,9 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
         return;
       }
       await this.reload();
+      if (this.isEnrolled()) {
+        await CoreCourses.instance.courseJoined(this.courseId());
+      }
     }
   }
 
