@@ -4,6 +4,9 @@
 const SHELL = 'app-shell';
 const scope = self.registration.scope;
 
+/** Hundreds of small files, one after the other, would take minutes on a slow network. The page needs connections too. */
+const FETCHES_AT_ONCE = 4;
+
 /** A connection can be dead without the device knowing. */
 const fromNetworkInTime = patience(3000);
 /** Where a page was killed at the wrong moment, browsers leave the cache silent until they are closed themselves. */
@@ -26,14 +29,19 @@ async function keepApp() {
   const cache = await caches.open(SHELL);
   const kept = new Set((await cache.keys()).map((request) => request.url));
 
-  // The page last: it names the files of its own version, and must not be kept without them.
-  const urls = [...wanted].sort((first, second) => Number(first === scope) - Number(second === scope));
-  const isNewVersion = urls.some((url) => !kept.has(url));
-  for (const url of urls) {
-    // A name with a digest never changes its content; the others are fetched again.
-    if (!kept.has(url) || !hasDigest(url)) {
-      await cache.add(new Request(url, { cache: 'no-cache' }));
+  const isNewVersion = [...wanted].some((url) => !kept.has(url));
+  // A name with a digest never changes its content; the others are fetched again.
+  const waiting = [...wanted].filter((url) => url !== scope && (!kept.has(url) || !hasDigest(url)));
+  const keep = (url) => cache.add(new Request(url, { cache: 'no-cache' }));
+  const keepWaiting = async () => {
+    while (waiting.length) {
+      await keep(waiting.pop());
     }
+  };
+  await Promise.all(Array.from({ length: FETCHES_AT_ONCE }, keepWaiting));
+  // The page last: it names the files of its own version, and must not be kept without them.
+  if (wanted.has(scope)) {
+    await keep(scope);
   }
   // Only at the next start: on a slow network the page that is open can be the older one, and still needs its files.
   if (!isNewVersion) {
