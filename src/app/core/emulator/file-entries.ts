@@ -6,11 +6,14 @@ import {
   DeviceWriteOptions,
   FileError,
 } from '@/device/file';
+import { wait } from '@/services/utils/utils/promises';
 import { fileError, isFileError, withFileErrors } from './file-errors';
 
 /** The piece size of all writes: a large file is never in memory as a whole. */
 const CHUNK_SIZE = 1024 * 1024;
 const SMALL_SIZE = 64 * 1024;
+/** Milliseconds between the tries to remove what is in use. */
+const PAUSES_BEFORE_REMOVAL = [10, 50, 250];
 
 interface CreateFlags {
   create: boolean;
@@ -57,7 +60,7 @@ abstract class BrowserEntry {
       if (!this.parent) {
         throw fileError(FileError.NO_MODIFICATION_ALLOWED_ERR);
       }
-      await this.parent.handle.removeEntry(this.name, { recursive });
+      await this.parent.removeEntry(this.name, recursive);
       this.parent.forget(this.name);
     });
   }
@@ -191,6 +194,21 @@ export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirecto
     const folder = this.folders.get(handle.name) ?? new BrowserDirectoryEntry(handle, this, this.rootUrl);
     this.folders.set(handle.name, folder);
     return folder;
+  }
+
+  /** Who removes an entry, or a folder around it, locks it for a moment. Afterwards it is gone, or can be removed. */
+  async removeEntry(name: string, recursive: boolean): Promise<void> {
+    for (const pause of PAUSES_BEFORE_REMOVAL) {
+      try {
+        return await this.handle.removeEntry(name, { recursive });
+      } catch (error) {
+        if (!(error instanceof DOMException) || error.name !== 'NoModificationAllowedError') {
+          throw error;
+        }
+        await wait(pause);
+      }
+    }
+    return this.handle.removeEntry(name, { recursive });
   }
 
   forget(name: string): void {

@@ -122,6 +122,14 @@ describe('the files of a browser', () => {
     frame.remove();
   });
 
+  it('finds nothing left to remove where others are faster', async () => {
+    for (let round = 0; round < 20; round++) {
+      await files.writeFile(area(), 'shared.png', 'of two pages');
+      const codes = await Promise.all([1, 2, 3, 4].map(() => code(files.removeFile(area(), 'shared.png'))));
+      expect(codes.toSorted()).toEqual([1, 1, 1, 'no failure']);
+    }
+  });
+
   it('copies and moves files and folders, into folders too', async () => {
     await files.createDir(area(), 'from', false);
     await files.createDir(area(), 'to', false);
