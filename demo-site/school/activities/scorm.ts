@@ -162,6 +162,7 @@ export const scorms = (): ActivityPlan[] => [
       displayattemptstatus: 0,
       displaycoursestructure: false,
       maxattempt: 2,
+      lastattemptlock: true,
       scoes: [{ identifier: 'LIGHTS', title: 'Lights', launch: 'index.html', scormtype: 'sco' }] satisfies ScoPlan[],
     },
     files: [

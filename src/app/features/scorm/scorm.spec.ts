@@ -1,9 +1,10 @@
 import { Location } from '@angular/common';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import type { MockInstance } from 'vitest';
+import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreContentHost } from '@/services/content-host';
-import { CoreApp, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually, found } from '@testing/eventually';
@@ -25,6 +26,7 @@ import { isIncomplete } from './services/toc';
 
 const COURSE = 20;
 const SAFETY = 2070;
+const LIGHTS = 2071;
 
 describe('what a package asks for before an entry opens', () => {
   const statuses = new Map([
@@ -195,6 +197,18 @@ describe('SCORM packages', () => {
     expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toEqual([]);
   });
 
+  it('lets nobody in after the last attempt where the teacher wants it so', async () => {
+    const lights = await AddonModScorm.instance.getScorm(COURSE, LIGHTS);
+    const [, { id }] = await AddonModScorm.instance.getScoes(lights.id, { cmId: LIGHTS });
+    const tracks = [{ element: 'cmi.core.lesson_status', value: 'passed' }];
+    for (const attempt of [1, 2]) {
+      await AddonModScorm.instance.saveTracks(id, attempt, tracks, lights, false);
+    }
+    await openPages(`/home/scorm/${LIGHTS}`);
+    await expect.element(page.getByText('You have used all your attempts.')).toBeVisible();
+    expect(page.getByRole('button', { name: /Enter|Preview/ }).elements()).toHaveLength(0);
+  });
+
   describe('the player', () => {
     const host = window as typeof window & { API?: AddonModScormDataModel12 };
     let publish: MockInstance<typeof CoreContentHost.instance.publish>;
@@ -247,6 +261,22 @@ describe('SCORM packages', () => {
       expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
       const { last } = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
       expect(last).toBe(0);
+    });
+
+    it('keeps what a lost connection holds up, and sends it when it is left', async () => {
+      const { outbox } = AddonModScormOffline.instance;
+      const isOnSite = async () => JSON.stringify(await demo.requests()).includes('"value":"70"');
+      await demo.control({ faults: [{ kind: 'cut', function: 'mod_scorm_insert_scorm_tracks', times: 1 }] });
+      await openPages(`/home/scorm/${SAFETY}`);
+      await page.getByRole('button', { name: 'Enter' }).click();
+      finish(await beginSco(), { 'cmi.core.score.raw': '70' });
+      await eventually(async () => expect(JSON.stringify(await outbox.list())).toContain('"value":70'));
+      expect(await isOnSite()).toBe(false);
+
+      await CoreNavigator.instance.back();
+      await expect.element(page.getByText('Grade of attempt 1')).toBeVisible();
+      await eventually(async () => expect(await outbox.has(scorm.id)).toBe(false));
+      expect(await isOnSite()).toBe(true);
     });
 
     it('goes on with the attempt that it has begun when the phone loads it again', async () => {

@@ -107,6 +107,9 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     const all = [...online, ...offline].sort((a, b) => a.number - b.number);
     return AddonModScormHelper.instance.getGrade(this.scorm()!, all);
   });
+  protected readonly canPlay = computed(
+    () => !this.errorMessage() && (!this.scorm()?.lastattemptlock || this.attemptsLeft() > 0),
+  );
   protected readonly canBeginAnew = computed(
     () => !this.scorm()?.forcenewattempt && this.numAttempts() > 0 && !this.incomplete() && this.attemptsLeft() > 0,
   );
@@ -142,7 +145,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
   /** Opens the player, for which the package must be on the device. */
   protected async open(browse: boolean, scoId?: number): Promise<void> {
     const scorm = this.scorm();
-    if (!scorm || this.downloading() || this.errorMessage()) {
+    if (!scorm || this.downloading()) {
       return;
     }
     try {

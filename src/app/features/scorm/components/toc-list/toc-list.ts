@@ -12,6 +12,12 @@ import { AddonModScormTocEntry, canLaunch } from '../../services/toc';
   imports: [CoreFormatTextDirective, IonIcon, IonItem, IonLabel, TranslatePipe],
   templateUrl: './toc-list.html',
   styles: `
+    /* Headings are among them. */
+    .item-disabled {
+      --color: var(--core-muted-text);
+
+      opacity: 1;
+    }
     .status {
       margin-inline-end: 12px;
     }
@@ -28,6 +34,8 @@ export class AddonModScormTocListComponent {
   /** The one that is shown now. */
   readonly selected = input<number>();
   readonly showsScores = input(false);
+  /** Whether the package can be played now. */
+  readonly canPlay = input(true);
   readonly moduleId = input<number>();
   readonly courseId = input<number>();
 
@@ -35,11 +43,8 @@ export class AddonModScormTocListComponent {
   readonly choose = output<AddonModScormTocEntry>();
 
   protected readonly entries = computed(() => this.toc().filter(({ isvisible }) => isvisible));
-  protected readonly canLaunch = canLaunch;
 
-  protected tap(entry: AddonModScormTocEntry): void {
-    if (canLaunch(entry)) {
-      this.choose.emit(entry);
-    }
+  protected opens(entry: AddonModScormTocEntry): boolean {
+    return this.canPlay() && canLaunch(entry);
   }
 }
