@@ -101,7 +101,9 @@ export function coursePlans(now: number): CoursePlan[] {
             {
               type: 'label',
               name: 'Safety',
-              intro: '<p><strong>Never turn your back to the sea.</strong> The next field trip leaves on Friday.</p>',
+              intro:
+                '<p><img src="@@PLUGINFILE@@/waves.png" alt="High waves"></p><p><strong>Never turn your back to the sea.</strong> The next field trip leaves on Friday.</p>',
+              introFiles: [picture('waves.png', 58, '/', 640, 120)],
               completion: 0,
             },
           ],

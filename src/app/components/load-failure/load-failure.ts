@@ -1,8 +1,7 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
-import { Translate } from '@/singletons/platform';
+import { CoreDomUtils } from '@/singletons/companions';
 import { CoreEmptyBoxComponent } from '../empty-box/empty-box';
 
 /** Stands where a list would be, and says why it couldn't be loaded. */
@@ -21,9 +20,5 @@ export class CoreLoadFailureComponent {
   readonly defaultMessage = input.required<string>();
   readonly tryAgain = output();
 
-  protected readonly message = computed(() => {
-    const reason = CoreDomUtils.instance.getErrorMessage(this.error());
-    const unknown: string = Translate.instance.instant(this.defaultMessage());
-    return reason ? CoreTextUtils.instance.cleanTags(reason, true) : unknown;
-  });
+  protected readonly message = computed(() => CoreDomUtils.instance.getReason(this.error(), this.defaultMessage()));
 }

@@ -1,3 +1,4 @@
+import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
 import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
 
@@ -10,6 +11,20 @@ export const bookRow: CoreCourseModuleHandler = {
   isEnabled: () => true,
   page: 'AddonModBookIndexPage',
   getMainComponent: indexScreen,
+};
+
+/** Links to one chapter. Those to the whole book open like those of all types. */
+export const chapterLinks: CoreContentLinksHandler = {
+  name: 'AddonModBookChapter',
+  priority: 1,
+  handles: (url) => /\/mod\/book\/view\.php\?.*\bchapterid=/.test(url),
+  isEnabled: (_siteId, _url, { id, chapterid }) => Number(id) > 0 && Number(chapterid) > 0,
+  getActions: (_siteIds, _url, { id, chapterid }) => [
+    {
+      action: (_siteId, pages) =>
+        pages.push('AddonModBookIndexPage', { cmId: Number(id), chapterId: Number(chapterid) }),
+    },
+  ],
 };
 
 /** Keeps a book on the device. */

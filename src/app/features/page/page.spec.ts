@@ -12,6 +12,7 @@ import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { indexScreen } from './handlers';
 import { AddonModPageModule } from './page.module';
+import { AddonModPage } from './services/page';
 
 const COURSE = 20;
 const DAY_AT_THE_STATION = 2010;
@@ -41,6 +42,15 @@ describe('a page', () => {
     await expect.element(page.getByText('A day at the field station')).toBeVisible();
     await expect.element(page.getByText('From the first boat to the last cup of tea.')).toBeVisible();
     await eventually(async () => expect(await isDone()).toBe(true));
+  });
+
+  it('shows at once what the device knows, while a slow site is asked', async () => {
+    const demo = await start();
+    await AddonModPage.instance.getPage(COURSE, DAY_AT_THE_STATION);
+    await AddonModPage.instance.invalidatePages(COURSE);
+    await demo.control({ faults: [{ kind: 'slow', delay: 60_000, function: 'mod_page_get_pages_by_courses' }] });
+    await openPages(`/home/page/${DAY_AT_THE_STATION}`);
+    await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
   });
 
   it('is there without a network once it was downloaded, with its pictures, and the site hears of the visit later', async () => {

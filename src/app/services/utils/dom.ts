@@ -146,6 +146,11 @@ export class CoreDomUtilsProvider {
     return this.errors.getErrorMessage(error, needsTranslate);
   }
 
+  /** Why something failed, as plain text. The default is the key of a text for errors that have none for the user. */
+  getReason(error: unknown, defaultMessage: string): string {
+    return this.errors.getReason(error, defaultMessage);
+  }
+
   isNetworkError(message: string): boolean {
     return this.errors.isNetworkError(message);
   }

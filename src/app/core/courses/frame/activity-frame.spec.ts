@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { page } from 'vitest/browser';
+import { CoreError } from '@/classes/errors';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
@@ -79,7 +80,7 @@ describe('the frame of an activity', () => {
   });
 
   it('says why there is nothing, and tries again', async () => {
-    const talk = await open((made) => (made.error = new Error('The tide took it')));
+    const talk = await open((made) => (made.error = new CoreError('The tide took it')));
     await expect.element(page.getByText('The tide took it')).toBeVisible();
     talk.error = undefined;
     await page.getByRole('button', { name: 'Try again' }).click();
@@ -93,7 +94,7 @@ describe('the frame of an activity', () => {
     await talk.doRefresh(control);
     await expect.element(page.getByText('Read 2 times')).toBeVisible();
 
-    talk.error = new Error('The tide took it');
+    talk.error = new CoreError('The tide took it');
     const done = vi.fn();
     await talk.doRefresh(control, done);
     expect(control.complete).toHaveBeenCalledTimes(2);

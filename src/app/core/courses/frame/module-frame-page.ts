@@ -1,17 +1,15 @@
 import { Component, OnInit, Type, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { CoreDomUtils, CoreNavigator, CoreTextUtils } from '@/singletons/companions';
+import { CoreNavigator } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
-import { Translate } from '@/singletons/platform';
 import { CoreCourse } from '../services/course';
 import type { CoreCourseModuleRecord } from '../services/records';
 import type { CoreCourseModuleScreen } from './resource-frame';
@@ -24,10 +22,9 @@ import type { CoreCourseModuleScreen } from './resource-frame';
   selector: 'page-core-course-module-frame',
   imports: [
     CoreDynamicComponent,
-    CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
-    IonButton,
     IonContent,
     IonRefresher,
     IonRefresherContent,
@@ -45,7 +42,7 @@ export class CoreCourseModuleFramePage implements OnInit {
 
   protected readonly module = signal<CoreCourseModuleRecord | undefined>(this.records.module);
   protected readonly courseId = signal(idParam(this.params['courseId']));
-  protected readonly failure = signal('');
+  protected readonly failure = signal<unknown>(undefined);
   protected readonly inputs = computed(() => ({
     ...this.params,
     ...this.records,
@@ -87,16 +84,14 @@ export class CoreCourseModuleFramePage implements OnInit {
   }
 
   protected async findModule(): Promise<void> {
-    this.failure.set('');
+    this.failure.set(undefined);
     try {
       const courseId = this.courseId() || (await CoreCourse.instance.getModulePlace(this.cmId())).courseId;
       const module = await CoreCourse.instance.getModule(this.cmId(), courseId);
       this.courseId.set(courseId);
       this.module.set(module);
     } catch (error) {
-      const message = CoreDomUtils.instance.getErrorMessage(error);
-      const unknown: string = Translate.instance.instant('core.course.errorgetmodule');
-      this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
+      this.failure.set(error);
     }
   }
 }

@@ -1,5 +1,4 @@
 import { Component, computed, contentChildren, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -7,12 +6,11 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
-import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreCourseModuleDescriptionComponent } from '@/components/module-description/module-description';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreTextUtils } from '@/singletons/companions';
 import { CoreCourseActivityFrameComponent } from './activity-frame';
 import type { CoreCourseResourceFrameComponent } from './resource-frame';
 
@@ -26,11 +24,10 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
     CoreCourseModuleDescriptionComponent,
-    CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreFormatTextDirective,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
-    IonButton,
     IonCard,
     IonIcon,
     IonItem,
@@ -51,6 +48,4 @@ export class CoreCourseModuleFrameComponent {
     const frame = this.frame();
     return frame instanceof CoreCourseActivityFrameComponent ? frame : undefined;
   });
-  /** An empty box takes plain text. */
-  protected readonly failure = computed(() => CoreTextUtils.instance.cleanTags(this.frame().failure(), true));
 }

@@ -1,11 +1,10 @@
 import { Component } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
@@ -16,11 +15,10 @@ import { CoreCourseModuleFramePage } from './module-frame-page';
   selector: 'page-core-course-module-split',
   imports: [
     CoreDynamicComponent,
-    CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
-    IonButton,
     IonContent,
     IonRefresher,
     IonRefresherContent,

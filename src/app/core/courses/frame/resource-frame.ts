@@ -59,8 +59,8 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   readonly title = signal('');
   /** The first load has ended, well or not. */
   readonly loaded = signal(false);
-  /** Why there is nothing to show. HTML. */
-  readonly failure = signal('');
+  /** Why there is nothing to show. */
+  readonly failure = signal<unknown>(undefined);
   readonly description = signal('');
   /** Whether the description stands above the content; the menu offers it anyway. */
   readonly displayDescription: Signal<boolean> = signal(true);
@@ -237,15 +237,14 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
       if (this.loaded() && !this.failure()) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
       } else {
-        const unknown: string = Translate.instance.instant('core.course.errorgetmodule');
-        this.failure.set(CoreDomUtils.instance.getErrorMessage(error) || unknown);
+        this.failure.set(error);
       }
     }
     void this.updateDownload();
   }
 
   private showActivity(activity: Activity): void {
-    this.failure.set('');
+    this.failure.set(undefined);
     this.title.update((title) => activity.name || title);
     this.description.set(activity.intro ?? '');
     this.dataRetrieved.emit(activity);

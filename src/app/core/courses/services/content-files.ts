@@ -1,5 +1,14 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
-import { CoreFile, CoreFileHelper, CoreFilepool, CoreSites, CoreUrlUtils, CoreWS } from '@/singletons/companions';
+import { translatedError } from '@/classes/translated-error';
+import {
+  CoreApp,
+  CoreFile,
+  CoreFileHelper,
+  CoreFilepool,
+  CoreSites,
+  CoreUrlUtils,
+  CoreWS,
+} from '@/singletons/companions';
 
 /**
  * The text of a file that belongs to a module, such as a chapter of a book: from the device when a current copy is
@@ -14,5 +23,11 @@ export async function readContentFile(file: CoreWSFileRecord, component: string,
     CoreFileHelper.instance.getFileTimemodified(file),
     false,
   );
-  return CoreUrlUtils.instance.isLocalFileUrl(url) ? CoreFile.instance.readFile(url) : CoreWS.instance.getText(url);
+  if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
+    return CoreFile.instance.readFile(url);
+  }
+  if (!CoreApp.instance.isOnline()) {
+    throw translatedError('core.networkerrormsg');
+  }
+  return CoreWS.instance.getText(url);
 }

@@ -170,14 +170,13 @@ export class CoreCourseDownloads {
         CoreCourses.instance.getCourse(courseId, options),
       ]);
       await CoreCourseModulePrefetch.instance.invalidateCourseUpdates(courseId);
-      const texts = [course.summary, ...sections.map(({ summary }) => summary)].join('');
+      const modules = sections.flatMap((section) => section.modules);
+      // Of labels, the course page is all there is.
+      const described = [course, ...sections].map(({ summary }) => summary);
+      const texts = [...described, ...modules.map(({ description }) => description)].join('');
       const pictures = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts);
       const files = [...pictures, ...(course.courseImage ? [{ fileurl: course.courseImage }] : [])];
-      const missing = await this.getMissing(
-        sections.flatMap((section) => section.modules),
-        courseId,
-        refresh,
-      );
+      const missing = await this.getMissing(modules, courseId, refresh);
       await allPromises([
         CoreFilepool.instance.addFilesToQueue(siteId, files, COURSE_COMPONENT, courseId),
         this.downloadModules(missing, courseId, onProgress, refresh),

@@ -54,8 +54,8 @@ export class AddonModBookProvider {
   }
 
   /** What the chapters and the table of contents are made of. */
-  async getContents(courseId: number, cmId: number): Promise<CoreCourseModuleContent[]> {
-    return (await CoreCourse.instance.getModule(cmId, courseId, { component: 'mod_book' })).contents ?? [];
+  async getContents(courseId: number, cmId: number, options?: CoreReadOptions): Promise<CoreCourseModuleContent[]> {
+    return (await CoreCourse.instance.getModule(cmId, courseId, { component: 'mod_book', ...options })).contents ?? [];
   }
 
   /** In reading order. */

@@ -29,8 +29,8 @@ export class AddonModFolderProvider {
   }
 
   /** What the whole folder holds, as a tree. */
-  async getEntries(courseId: number, cmId: number): Promise<AddonModFolderEntry[]> {
-    const { contents } = await CoreCourse.instance.getModule(cmId, courseId, { component: 'mod_folder' });
+  async getEntries(courseId: number, cmId: number, options?: CoreReadOptions): Promise<AddonModFolderEntry[]> {
+    const { contents } = await CoreCourse.instance.getModule(cmId, courseId, { component: 'mod_folder', ...options });
     return this.makeTree(contents ?? []);
   }
 

@@ -35,9 +35,9 @@ export class AddonModImscpProvider {
     return this.packages.get(courseId, cmId, options);
   }
 
-  async getContents(courseId: number, cmId: number): Promise<CoreCourseModuleContent[]> {
+  async getContents(courseId: number, cmId: number, options?: CoreReadOptions): Promise<CoreCourseModuleContent[]> {
     const component = AddonModImscpProvider.COMPONENT;
-    return (await CoreCourse.instance.getModule(cmId, courseId, { component })).contents ?? [];
+    return (await CoreCourse.instance.getModule(cmId, courseId, { component, ...options })).contents ?? [];
   }
 
   /** The table of contents, in reading order. */

@@ -19,6 +19,9 @@ export interface AddonModResourceRecord extends CoreActivityRecord {
 /** Where a file is shown: in a frame, apart from the app since it can hold scripts, in the screen itself, or outside. */
 export type AddonModResourceMode = 'iframe' | 'page' | 'embedded' | 'external';
 
+/** The file itself comes first. Others are what a web page consists of. */
+export type AddonModResourceFiles = readonly [CoreCourseModuleContent, ...CoreCourseModuleContent[]];
+
 const WEB_PAGES = ['text/html', 'application/xhtml+xml'];
 
 /** What the teacher wants to open apart from the course. */
@@ -42,13 +45,10 @@ export class AddonModResourceProvider {
     return this.resources.get(courseId, cmId, options);
   }
 
-  /** The file itself comes first. Others are what a web page consists of. */
-  async getFiles(
-    courseId: number,
-    cmId: number,
-  ): Promise<readonly [CoreCourseModuleContent, ...CoreCourseModuleContent[]]> {
+  async getFiles(courseId: number, cmId: number, options?: CoreReadOptions): Promise<AddonModResourceFiles> {
     const { contents } = await CoreCourse.instance.getModule(cmId, courseId, {
       component: AddonModResourceProvider.COMPONENT,
+      ...options,
     });
     const [file, ...others] = contents?.filter(({ type }) => type === 'file') ?? [];
     if (!file) {
@@ -96,15 +96,18 @@ export class AddonModResourceProvider {
   }
 
   /** The address of the copy on the device, which is fetched when it is missing or old. */
-  getStoredUrl(file: CoreCourseModuleContent, cmId: number): Promise<string> {
-    return CoreFilepool.instance.downloadUrl(
+  async getStoredUrl(file: CoreCourseModuleContent, cmId: number): Promise<string> {
+    const timemodified = CoreFileHelper.instance.getFileTimemodified(file);
+    const url = await CoreFilepool.instance.downloadUrl(
       CoreSites.instance.getCurrentSiteId(),
       CoreFileHelper.instance.getFileUrl(file),
       false,
       AddonModResourceProvider.COMPONENT,
       cmId,
-      CoreFileHelper.instance.getFileTimemodified(file),
+      timemodified,
     );
+    // A new version lies in the same place, and a frame loads an address only once.
+    return `${url}?${timemodified}`;
   }
 
   async invalidateResource(courseId: number, cmId: number): Promise<void> {

@@ -26,8 +26,14 @@ export class AddonModUrlProvider {
   }
 
   /** The address with what the site adds to it, such as the name of the user. */
-  async getAddress({ externalurl, course, coursemodule }: AddonModUrlRecord): Promise<string> {
-    const { contents } = await CoreCourse.instance.getModule(coursemodule, course, { component: 'mod_url' });
+  async getAddress(
+    { externalurl, course, coursemodule }: AddonModUrlRecord,
+    options?: CoreReadOptions,
+  ): Promise<string> {
+    const { contents } = await CoreCourse.instance.getModule(coursemodule, course, {
+      component: 'mod_url',
+      ...options,
+    });
     return contents?.find(({ type }) => type === 'url')?.fileurl || externalurl;
   }
 

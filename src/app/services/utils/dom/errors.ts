@@ -54,6 +54,16 @@ export class CoreErrorDisplay {
     return maskSecrets(decodeHTML(message)) + debugging;
   }
 
+  /**
+   * Why something failed, as plain text for a place on the screen.
+   *
+   * @param defaultMessage The key of a text for errors that speak to developers, or don't say anything.
+   */
+  getReason(error: unknown, defaultMessage: string): string {
+    const message = isForReading(error) ? this.getErrorMessage(error) : '';
+    return message ? CoreTextUtils.instance.cleanTags(message, true) : Translate.instance.instant(defaultMessage);
+  }
+
   isNetworkError(message: string): boolean {
     return NETWORK_ERRORS.some((key) => message === Translate.instance.instant(key));
   }

@@ -3,6 +3,7 @@ import { Component, ElementRef, computed, inject, input, signal } from '@angular
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
@@ -10,7 +11,9 @@ import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreDomUtils } from '@/singletons/companions';
+import { escapeHTML } from '@/singletons/escape';
 import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -27,6 +30,7 @@ import {
   selector: 'addon-mod-book-index',
   imports: [
     CoreCourseModuleFrameComponent,
+    CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreNavbarButtonsComponent,
     CoreNavigationBarComponent,
@@ -38,8 +42,16 @@ import {
   ],
   templateUrl: './index.html',
   styles: `
+    /* As wide as what is read between them. */
     core-navigation-bar {
-      margin: 8px;
+      max-width: 46rem;
+      margin: 8px auto;
+      padding-inline: 8px;
+    }
+    @media (min-width: 768px) {
+      core-navigation-bar {
+        padding-inline: 0;
+      }
     }
   `,
 })
@@ -52,7 +64,11 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly book = signal<AddonModBookRecord | undefined>(undefined);
   private contentsMap = new Map<number, AddonModBookChapterContents>();
+  /** What the text on the screen was made of. */
+  private shown = '';
   private lastAsked = 0;
+  /** The chapter that the user wants to read; it may still be on its way. */
+  private wanted?: number;
 
   protected readonly chapters = signal<readonly AddonModBookChapter[]>([]);
   protected readonly currentChapter = signal<number | undefined>(undefined);
@@ -88,40 +104,62 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
       await this.showChapter(Number(chapterId));
       this.host.closest('ion-content')?.scrollToTop();
     } catch (error) {
+      this.wanted = this.currentChapter();
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_book.errorchapter', true);
     }
   }
 
-  protected override async fetchContent(): Promise<AddonModBookRecord> {
+  protected override showKnown(): Promise<AddonModBookRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModBookRecord> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
     const [book, contents] = await Promise.all([
-      AddonModBook.instance.getBook(courseId, cmId),
-      AddonModBook.instance.getContents(courseId, cmId),
+      AddonModBook.instance.getBook(courseId, cmId, options),
+      AddonModBook.instance.getContents(courseId, cmId, options),
     ]);
     const chapters = AddonModBook.instance.getChapters(contents);
     this.contentsMap = AddonModBook.instance.getContentsMap(contents);
     this.book.set(book);
     this.chapters.set(chapters);
 
-    const wanted = this.currentChapter() ?? this.chapterId();
+    const wanted = this.wanted ?? this.chapterId();
     const first = chapters.find(({ id }) => id === wanted) ?? chapters.find(({ hidden }) => !hidden) ?? chapters[0];
     if (first) {
-      await this.showChapter(first.id, book);
+      try {
+        await this.showChapter(first.id, book);
+      } catch (error) {
+        if (options) {
+          throw error; // The site is asked next.
+        }
+        // Other chapters may be on the device.
+        const reason = CoreDomUtils.instance.getReason(error, 'addon.mod_book.errorchapter');
+        this.warning.set(escapeHTML(reason));
+      }
     }
     return book;
   }
 
   protected override invalidateContent(): Promise<void> {
+    this.shown = '';
     return AddonModBook.instance.invalidateBook(this.courseId(), this.module().id);
   }
 
   private async showChapter(id: number, book = this.book()): Promise<void> {
     const asked = ++this.lastAsked;
+    this.wanted = id;
     const chapter = this.contentsMap.get(id);
+    const version = JSON.stringify([id, chapter]);
+    if (version === this.shown) {
+      return;
+    }
     const content = await AddonModBook.instance.getChapterContent(chapter, this.module().id);
     if (asked !== this.lastAsked) {
       return; // The user has turned on.
     }
+    this.shown = version;
+    this.warning.set('');
     this.chapterContent.set(content);
     this.tags.set(CoreTag.instance.areTagsAvailable() ? (chapter?.tags ?? []) : []);
     const isNew = id !== this.currentChapter();

@@ -9,6 +9,7 @@ import { CoreFileComponent } from '@/components/file/file';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreTextUtils } from '@/singletons/companions';
 import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '../../services/folder';
 
@@ -60,13 +61,17 @@ export class AddonModFolderIndexComponent extends CoreCourseResourceFrameCompone
     });
   }
 
-  protected override async fetchContent(): Promise<CoreActivityRecord> {
+  protected override showKnown(): Promise<CoreActivityRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<CoreActivityRecord> {
     const [courseId, cmId, path] = [this.courseId(), this.module().id, this.path()];
-    const folder = this.folderInstance() ?? (await AddonModFolder.instance.getFolder(courseId, cmId));
+    const folder = this.folderInstance() ?? (await AddonModFolder.instance.getFolder(courseId, cmId, options));
     this.folder = folder;
     this.contents.set(
       this.subfolder()?.contents ??
-        AddonModFolder.instance.findLevel(await AddonModFolder.instance.getEntries(courseId, cmId), path),
+        AddonModFolder.instance.findLevel(await AddonModFolder.instance.getEntries(courseId, cmId, options), path),
     );
     const [name] = path.split('/').slice(-2);
     return path ? { ...folder, name: CoreTextUtils.instance.escapeHTML(name) } : folder;

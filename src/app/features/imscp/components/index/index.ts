@@ -2,6 +2,7 @@ import { Component, computed, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
@@ -11,6 +12,7 @@ import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-
 import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
 import { publishContents } from '@/core/courses/services/content-pages';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModImscpTocPage } from '../../pages/toc/toc';
@@ -21,6 +23,7 @@ import { AddonModImscp, AddonModImscpItem } from '../../services/imscp';
   selector: 'addon-mod-imscp-index',
   imports: [
     CoreCourseModuleFrameComponent,
+    CoreEmptyBoxComponent,
     CoreIframeComponent,
     CoreNavbarButtonsComponent,
     CoreNavigationBarComponent,
@@ -34,7 +37,6 @@ import { AddonModImscp, AddonModImscpItem } from '../../services/imscp';
     .package {
       display: flex;
       flex-direction: column;
-      height: calc(100vh - 120px);
     }
     core-navigation-bar {
       margin: 8px;
@@ -58,6 +60,8 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   protected readonly src = signal('');
   private readonly current = signal<string | undefined>(undefined);
   private publication?: CoreContentPublication;
+  /** What is published: a page that is being read loads anew only when something has changed. */
+  private published = '';
 
   /** Headings have no page of their own. */
   private readonly pages = computed(() => this.items().flatMap(({ href }) => href ?? []));
@@ -87,13 +91,19 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
     this.src.set(this.publication?.addressOf(path, place) ?? '');
   }
 
-  protected override async fetchContent(): Promise<CoreActivityRecord> {
+  protected override showKnown(): Promise<CoreActivityRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<CoreActivityRecord> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
     const [record, contents] = await Promise.all([
-      AddonModImscp.instance.getPackage(courseId, cmId),
-      AddonModImscp.instance.getContents(courseId, cmId),
+      AddonModImscp.instance.getPackage(courseId, cmId, options),
+      AddonModImscp.instance.getContents(courseId, cmId, options),
     ]);
-    if (this.isPlayable && !this.destroyRef.destroyed) {
+    const version = JSON.stringify(contents);
+    if (this.isPlayable && !this.destroyRef.destroyed && version !== this.published) {
+      this.published = version;
       this.publication?.end();
       this.publication = publishContents(contents, this.component, cmId);
       this.items.set(AddonModImscp.instance.getItems(contents));
@@ -106,6 +116,7 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   }
 
   protected override invalidateContent(): Promise<void> {
+    this.published = '';
     return AddonModImscp.instance.invalidatePackage(this.courseId(), this.module().id);
   }
 }

@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreDomUtils } from '@/singletons/companions';
 import { AddonModLti, AddonModLtiRecord } from '../../services/lti';
 
@@ -36,8 +37,12 @@ export class AddonModLtiIndexComponent extends CoreCourseActivityFrameComponent<
     }
   }
 
-  protected override async fetchContent(): Promise<AddonModLtiRecord> {
-    const lti = await AddonModLti.instance.getLti(this.courseId(), this.module().id);
+  protected override showKnown(): Promise<AddonModLtiRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModLtiRecord> {
+    const lti = await AddonModLti.instance.getLti(this.courseId(), this.module().id, options);
     this.lti.set(lti);
     return lti;
   }

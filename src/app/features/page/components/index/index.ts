@@ -6,6 +6,7 @@ import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-
 import { readDisplayOptions } from '@/core/courses/services/display-options';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { AddonModPage, AddonModPageRecord } from '../../services/page';
 
 /** The screen of a page: its text. */
@@ -22,8 +23,12 @@ export class AddonModPageIndexComponent extends CoreCourseResourceFrameComponent
   protected readonly options = computed(() => readDisplayOptions(this.page()?.displayoptions));
   override readonly displayDescription = computed(() => this.options().showsIntro);
 
-  protected override async fetchContent(): Promise<AddonModPageRecord> {
-    const page = await AddonModPage.instance.getPage(this.courseId(), this.module().id);
+  protected override showKnown(): Promise<AddonModPageRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModPageRecord> {
+    const page = await AddonModPage.instance.getPage(this.courseId(), this.module().id, options);
     this.page.set(page);
     return page;
   }

@@ -12,8 +12,14 @@ import { readDisplayOptions } from '@/core/courses/services/display-options';
 import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreFileHelper } from '@/singletons/companions';
-import { AddonModResource, AddonModResourceMode, AddonModResourceRecord } from '../../services/resource';
+import {
+  AddonModResource,
+  AddonModResourceFiles,
+  AddonModResourceMode,
+  AddonModResourceRecord,
+} from '../../services/resource';
 
 /** The screen of a file: the file itself, or a button that opens it. */
 @Component({
@@ -29,12 +35,6 @@ import { AddonModResource, AddonModResourceMode, AddonModResourceRecord } from '
     TranslatePipe,
   ],
   templateUrl: './index.html',
-  styles: `
-    /* A page in a frame takes all the room that is left. */
-    .frame {
-      height: calc(100vh - 120px);
-    }
-  `,
 })
 export class AddonModResourceIndexComponent extends CoreCourseResourceFrameComponent<AddonModResourceRecord> {
   override readonly component = 'mod_resource';
@@ -48,6 +48,8 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
   protected readonly isPlayable = CoreContentHost.instance.isAvailable();
   private file?: CoreCourseModuleContent;
   private publication?: CoreContentPublication;
+  /** What is on the screen: a film that plays begins anew only when something has changed. */
+  private shown = '';
 
   override readonly displayDescription = computed(
     () => this.mode() === 'external' || (this.mode() === 'embedded' && readDisplayOptions(this.options()).showsIntro),
@@ -73,14 +75,34 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
     }
   }
 
-  protected override async fetchContent(): Promise<AddonModResourceRecord> {
+  protected override showKnown(): Promise<AddonModResourceRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModResourceRecord> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
     const [resource, files] = await Promise.all([
-      AddonModResource.instance.getResource(courseId, cmId),
-      AddonModResource.instance.getFiles(courseId, cmId),
+      AddonModResource.instance.getResource(courseId, cmId, options),
+      AddonModResource.instance.getFiles(courseId, cmId, options),
     ]);
+    this.options.set(resource.displayoptions);
+    const mode = AddonModResource.instance.getMode(resource, files[0]);
+    const version = JSON.stringify([mode, files]);
+    if (version !== this.shown) {
+      await this.show(mode, files);
+      this.shown = version;
+    }
+    return resource;
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    this.shown = '';
+    return AddonModResource.instance.invalidateResource(this.courseId(), this.module().id);
+  }
+
+  private async show(mode: AddonModResourceMode, files: AddonModResourceFiles): Promise<void> {
+    const cmId = this.module().id;
     const [file] = files;
-    const mode = AddonModResource.instance.getMode(resource, file);
     if (mode === 'embedded') {
       this.contentText.set(await AddonModResource.instance.getEmbeddedHtml(file, cmId));
     } else if (mode === 'iframe') {
@@ -91,12 +113,6 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
       this.src.set(this.publication.addressOf(pathOfContent(file)));
     }
     this.file = file;
-    this.options.set(resource.displayoptions);
     this.mode.set(mode);
-    return resource;
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModResource.instance.invalidateResource(this.courseId(), this.module().id);
   }
 }

@@ -9,6 +9,7 @@ import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { readDisplayOptions } from '@/core/courses/services/display-options';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreMimetypeUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreWindow } from '@/singletons/window';
 import { AddonModUrl, AddonModUrlRecord, AddonModUrlView } from '../../services/url';
@@ -50,9 +51,13 @@ export class AddonModUrlIndexComponent extends CoreCourseResourceFrameComponent<
     }
   }
 
-  protected override async fetchContent(): Promise<AddonModUrlRecord> {
-    const record = await AddonModUrl.instance.getUrl(this.courseId(), this.module().id);
-    const address = await AddonModUrl.instance.getAddress(record);
+  protected override showKnown(): Promise<AddonModUrlRecord> {
+    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
+  }
+
+  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModUrlRecord> {
+    const record = await AddonModUrl.instance.getUrl(this.courseId(), this.module().id, options);
+    const address = await AddonModUrl.instance.getAddress(record, options);
     this.displayOptions.set(record.displayoptions);
     this.url.set(address);
     this.view.set(AddonModUrl.instance.getView(record, address));
