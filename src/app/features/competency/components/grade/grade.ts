@@ -10,6 +10,11 @@ import { IonBadge } from '@ionic/angular/ion-badge';
   styles: `
     :host {
       display: flex;
+      max-width: 50%;
+    }
+    ion-badge {
+      /* The words of a scale can be long. */
+      white-space: normal;
     }
   `,
 })

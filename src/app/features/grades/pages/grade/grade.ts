@@ -41,6 +41,13 @@ import { CoreGradesItem, GRADE_COLUMNS } from '../../services/grades-records';
     TranslatePipe,
   ],
   templateUrl: './grade.html',
+  styles: `
+    /* Paragraphs of a site look like the other values. */
+    h2 + core-format-text {
+      color: var(--core-muted-text);
+      font-size: 0.875rem;
+    }
+  `,
 })
 export class CoreGradesGradePage implements OnInit {
   readonly courseId = input.required({ transform: idParam });
