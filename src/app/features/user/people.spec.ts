@@ -82,6 +82,23 @@ describe('people on screen', () => {
     await expect.element(page.getByText('Pier 3, Bristol', { exact: true })).toBeVisible();
   });
 
+  it('of a course are never "nobody" because the site failed, and a failed search leaves them there', async () => {
+    const demo = await start();
+    await demo.control({ faults: [{ kind: 'error', function: 'core_enrol_get_enrolled_users' }] });
+    await openPages(`/home/participants/${COURSE}`);
+    await expect.element(page.getByText('This fault was asked for')).toBeVisible();
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await expect.element(page.getByText('Sam Li')).toBeVisible();
+
+    await demo.control({ faults: [{ kind: 'error', function: 'core_enrol_search_users' }] });
+    await page.getByRole('button', { name: 'Search' }).click();
+    await expect.element(page.getByRole('searchbox')).toHaveFocus();
+    await page.getByRole('searchbox').fill('weis');
+    await page.getByRole('search').getByRole('button', { name: 'Search' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect.element(page.getByText('Sam Li')).toBeVisible();
+  });
+
   it('are found among the participants, also after a refresh, and open beside them', async () => {
     await page.viewport(1024, 768);
     await start();

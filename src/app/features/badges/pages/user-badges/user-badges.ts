@@ -10,6 +10,7 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
@@ -27,6 +28,7 @@ import { AddonBadges, AddonBadgesIssuedBadge } from '../../services/badges';
     CoreEmptyBoxComponent,
     CoreExternalContentDirective,
     CoreFormatDatePipe,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
@@ -50,6 +52,8 @@ export class AddonBadgesUserBadgesPage implements OnInit {
   /** Missing until a list could be had. */
   protected readonly badges = signal<AddonBadgesIssuedBadge[] | undefined>(undefined);
   protected readonly badgesLoaded = signal(false);
+  /** Why there is no list. */
+  protected readonly failure = signal<unknown>(undefined);
   /** When the list was read, in seconds. */
   private readonly currentTime = signal(0);
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
@@ -75,12 +79,17 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     void refresher.target.complete();
   }
 
-  private async fetchBadges(): Promise<void> {
+  protected async fetchBadges(): Promise<void> {
     try {
       this.badges.set(await AddonBadges.instance.getUserBadges(this.courseId(), this.userId()));
       this.currentTime.set(CoreTimeUtils.instance.timestamp());
+      this.failure.set(undefined);
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.badges.errorload', true);
+      if (this.badges()?.length) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.badges.errorload', true);
+      } else {
+        this.failure.set(error);
+      }
     }
     this.badgesLoaded.set(true);
   }

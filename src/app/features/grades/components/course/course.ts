@@ -7,11 +7,12 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreTextUtils } from '@/singletons/companions';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
 import type { CoreGradesColumnName, CoreGradesTable, CoreGradesTableRow } from '../../services/grades-records';
@@ -30,6 +31,7 @@ interface Cell {
   imports: [
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     IonContent,
     IonIcon,
@@ -52,6 +54,8 @@ export class CoreGradesCourseComponent implements OnInit {
 
   protected readonly gradesTable = signal<CoreGradesTable | undefined>(undefined);
   protected readonly gradesLoaded = signal(false);
+  /** Why there is no table. */
+  protected readonly failure = signal<unknown>(undefined);
   protected readonly rows = computed(() =>
     (this.gradesTable()?.rows ?? []).map((row) => ({ ...row, cells: this.cellsOf(row) })),
   );
@@ -78,7 +82,7 @@ export class CoreGradesCourseComponent implements OnInit {
     this.gradeChosen.emit(gradeId);
   }
 
-  private async loadGrades(): Promise<void> {
+  protected async loadGrades(): Promise<void> {
     try {
       await readKnownFirst(
         (options) => CoreGrades.instance.fetchCourseGradeTable(this.courseId(), this.userId(), options),
@@ -88,7 +92,7 @@ export class CoreGradesCourseComponent implements OnInit {
         },
       );
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+      this.failure.set(error);
     }
     this.gradesLoaded.set(true);
   }

@@ -10,6 +10,7 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
@@ -28,6 +29,7 @@ import { CoreGradesItem, GRADE_COLUMNS } from '../../services/grades-records';
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreLinkDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonContent,
@@ -57,6 +59,8 @@ export class CoreGradesGradePage implements OnInit {
 
   protected readonly grade = signal<CoreGradesItem | null>(null);
   protected readonly gradeLoaded = signal(false);
+  /** Why there is none. */
+  protected readonly failure = signal<unknown>(undefined);
   protected readonly values = computed(() => {
     const grade = this.grade();
     return GRADE_COLUMNS.filter((name) => grade?.[name]).map((name) => ({ name, html: grade?.[name] }));
@@ -73,13 +77,18 @@ export class CoreGradesGradePage implements OnInit {
     void refresher.target.complete();
   }
 
-  private async loadGrade(): Promise<void> {
+  protected async loadGrade(): Promise<void> {
     try {
       this.grade.set(
         await CoreGradesHelper.instance.fetchGradeItem(this.courseId(), this.gradeId(), this.shownUserId()),
       );
+      this.failure.set(undefined);
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+      if (this.grade()) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
+      } else {
+        this.failure.set(error);
+      }
     }
   }
 

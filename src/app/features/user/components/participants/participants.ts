@@ -12,6 +12,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
@@ -31,6 +32,7 @@ import type { CoreUserParticipantsBatch, CoreUserProfile } from '../../services/
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreSearchBoxComponent,
@@ -55,6 +57,8 @@ export class CoreUserParticipantsComponent implements OnInit {
 
   protected readonly participants = signal<CoreUserProfile[]>([]);
   protected readonly participantsLoaded = signal(false);
+  /** Why there is no list. */
+  protected readonly failure = signal<unknown>(undefined);
   protected readonly canLoadMore = signal(false);
   protected readonly loadMoreError = signal(false);
   /** Whose profile is open. */
@@ -131,7 +135,7 @@ export class CoreUserParticipantsComponent implements OnInit {
     return lastcourseaccess ?? lastaccess ?? 0;
   }
 
-  private async loadFirst(searchQuery: string): Promise<void> {
+  protected async loadFirst(searchQuery: string): Promise<void> {
     const load = ++this.loads;
     try {
       const batch = await this.fetch(searchQuery, 0);
@@ -142,13 +146,20 @@ export class CoreUserParticipantsComponent implements OnInit {
       }
     } catch (error) {
       if (load === this.loads) {
-        if (!searchQuery) {
-          this.searchQuery.set('');
-          this.show({ participants: [], canLoadMore: false }, []);
-        }
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
+        this.showFailure(error, searchQuery);
       }
     }
+  }
+
+  /** A search or a refresh that failed takes nothing away. */
+  private showFailure(error: unknown, searchQuery: string): void {
+    if (searchQuery || (!this.searchQuery() && this.participants().length)) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
+      return;
+    }
+    this.searchQuery.set('');
+    this.show({ participants: [], canLoadMore: false }, []);
+    this.failure.set(error);
   }
 
   private fetch(searchQuery: string, limitFrom: number): Promise<CoreUserParticipantsBatch> {
@@ -164,5 +175,6 @@ export class CoreUserParticipantsComponent implements OnInit {
     this.participants.set([...before, ...participants.filter(({ id }) => !known.has(id))]);
     this.canLoadMore.set(canLoadMore);
     this.loadMoreError.set(false);
+    this.failure.set(undefined);
   }
 }
