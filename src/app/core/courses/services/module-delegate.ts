@@ -85,10 +85,10 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
     return followChanges({ ...usual, ...handler?.getData?.(module, courseId) }, CHANGING);
   }
 
-  /** Whether the site has switched a type off that the client knows. */
+  /** Whether the site has switched a type off for the client. Sites also list types that this client doesn't know. */
   isModuleTypeDisabled(modName: string): boolean {
-    const handler = this.getHandler(modName);
-    return !!handler && this.isFeatureDisabled(handler, CoreSites.instance.getCurrentSite());
+    const name = this.getHandler(modName)?.name ?? `AddonMod${CoreTextUtils.instance.ucFirst(modName)}`;
+    return !!CoreSites.instance.getCurrentSite()?.isFeatureDisabled(this.featurePrefix + name);
   }
 
   isModuleTypeSupported(modName: string): boolean {

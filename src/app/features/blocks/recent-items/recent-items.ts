@@ -1,4 +1,4 @@
-import { Component, signal } from '@angular/core';
+import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
@@ -9,9 +9,11 @@ import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/m
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { RecentItem, getRecentItems, invalidateRecentItems } from './items';
 
 /** The activities that the user has opened last, of all courses. */
@@ -24,6 +26,7 @@ import { RecentItem, getRecentItems, invalidateRecentItems } from './items';
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreModuleIconComponent,
+    CorePlainNamePipe,
     TranslatePipe,
   ],
   templateUrl: './recent-items.html',
@@ -36,6 +39,13 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
 
   constructor() {
     void this.load();
+    // What was just opened comes first.
+    const observer = CoreEvents.on(
+      CoreEvents.COMPLETION_MODULE_VIEWED,
+      () => void this.refresh(),
+      CoreSites.instance.getCurrentSiteId(),
+    );
+    inject(DestroyRef).onDestroy(() => observer.off());
   }
 
   async refresh(): Promise<void> {

@@ -4,6 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { CoreNavigator } from '@/singletons/companions';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { isCourseHidden } from '../../services/course-records';
@@ -13,7 +14,7 @@ import type { CoreCourseRecord } from '../../services/records';
 /** Row of a course in lists of all courses. It tells how people get in, unless the user is in it. */
 @Component({
   selector: 'core-courses-course-list-item',
-  imports: [CoreFormatTextDirective, IonIcon, IonItem, IonLabel, TranslatePipe],
+  imports: [CoreFormatTextDirective, CorePlainNamePipe, IonIcon, IonItem, IonLabel, TranslatePipe],
   templateUrl: './course-list-item.html',
   styleUrl: './course-list-item.css',
 })

@@ -16,7 +16,13 @@ import type { CoreCourseRecord } from '../../services/records';
       <ion-radio-group [value]="'' + selectedId()">
         @for (course of courses(); track course.id) {
           <ion-item [class.core-primary-selected-item]="course.id === +selectedId()">
-            <ion-radio justify="space-between" [value]="'' + course.id" (click)="coursePicked($event, course)">
+            <ion-radio
+              justify="space-between"
+              [value]="'' + course.id"
+              (click)="coursePicked($event, course)"
+              (keydown.enter)="coursePicked($event, course)"
+              (keydown.space)="coursePicked($event, course)"
+            >
               <core-format-text [text]="course.fullname" contextLevel="course" [contextInstanceId]="+courseId()" />
             </ion-radio>
           </ion-item>

@@ -6,6 +6,7 @@ import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { PopoverController } from '@/singletons/platform';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -23,6 +24,7 @@ import { describeCourseDates } from './course-dates';
     CoreExternalContentDirective,
     CoreFormatDatePipe,
     CoreFormatTextDirective,
+    CorePlainNamePipe,
     CoreProgressBarComponent,
     IonIcon,
     IonSpinner,

@@ -13,7 +13,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
@@ -38,8 +38,8 @@ interface Level {
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNoTagsPipe,
     CorePageHeaderComponent,
+    CorePlainNamePipe,
     IonBadge,
     IonContent,
     IonIcon,

@@ -20,7 +20,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
-import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -45,8 +45,8 @@ const PAYMENT_CHECKS = [0, 3000, 10_000, 30_000];
     CoreLinkDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNoTagsPipe,
     CorePageHeaderComponent,
+    CorePlainNamePipe,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     IonAvatar,
@@ -140,7 +140,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
   protected async selfEnrolClicked(instanceId: number): Promise<void> {
     try {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('core.courses.confirmselfenrol'));
-      if (await this.selfEnrol(instanceId)) {
+      if ((await this.selfEnrol(instanceId)) && !this.pageDestroyed) {
         await this.showWhileWaiting(this.reload());
       }
     } catch (error) {

@@ -8,8 +8,12 @@ import { eventually } from '@testing/eventually';
 import { openPage, openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { initCoreCourseDB } from '../../services/course-status';
+import { CoreCourse } from '../../services/course';
 import { CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesDashboardPage } from './dashboard';
+
+const COURSE = 20;
+const DAY_AT_THE_STATION = 2010;
 
 describe('the dashboard', () => {
   setUpClient(
@@ -39,6 +43,17 @@ describe('the dashboard', () => {
     await expect.element(page.getByRole('button', { name: 'Your first transect is due' })).toBeVisible();
     await expect.element(heading('Starred courses')).toBeInTheDocument();
     await expect.element(heading('Recently opened activities')).toBeInTheDocument();
+  });
+
+  it('has the activity at hand that was just opened', async () => {
+    await start();
+    await openPages('/home');
+    const latest = () => document.querySelector('addon-block-recentlyaccesseditems .item')?.textContent;
+    await eventually(() => expect(latest()).toBeTruthy());
+    expect(latest()).not.toContain('A day at the field station');
+    const module = await CoreCourse.instance.getModule(DAY_AT_THE_STATION, COURSE);
+    await CoreCourse.instance.logModuleView('mod_page_view_page', { pageid: module.instance }, module, COURSE);
+    await eventually(() => expect(latest()).toContain('A day at the field station'));
   });
 
   it('shows courses and timeline where the site has no dashboard, and the list of courses without site home too', async () => {

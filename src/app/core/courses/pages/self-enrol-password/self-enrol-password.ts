@@ -6,13 +6,23 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
 
 /** Asks for the key of a course. Closes with what was typed, or with nothing. */
 @Component({
   selector: 'page-core-courses-self-enrol-password',
-  imports: [CoreShowPasswordComponent, IonButton, IonContent, IonInput, IonItem, TranslatePipe, ViewerHeader],
+  imports: [
+    CoreAutoFocusDirective,
+    CoreShowPasswordComponent,
+    IonButton,
+    IonContent,
+    IonInput,
+    IonItem,
+    TranslatePipe,
+    ViewerHeader,
+  ],
   template: `
     <app-viewer-header [title]="'core.courses.selfenrolment' | translate" (close)="close()" />
     <ion-content class="ion-padding">
@@ -20,6 +30,7 @@ import { ModalController } from '@/singletons/platform';
         <ion-item>
           <core-show-password name="password">
             <ion-input
+              core-auto-focus
               name="password"
               type="password"
               autocomplete="off"

@@ -17,10 +17,10 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { FileSizePipe } from '@/pipes/file-size';
+import { CorePlainNamePipe, plainName } from '@/pipes/plain-name';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { SiteNamePipe, plainSiteName } from '../../pipes';
 import { receivesFiles } from '../../settings-routes';
 import { CoreSettingsDelegate } from '../../services/settings-delegate';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
@@ -30,8 +30,9 @@ import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/s
   selector: 'page-core-site-preferences',
   imports: [
     CoreLoadingComponent,
-    CoreSplitViewComponent,
     CorePageHeaderComponent,
+    CorePlainNamePipe,
+    CoreSplitViewComponent,
     FileSizePipe,
     IonButton,
     IonCard,
@@ -44,7 +45,6 @@ import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/s
     IonRefresher,
     IonRefresherContent,
     IonSpinner,
-    SiteNamePipe,
     TranslatePipe,
   ],
   templateUrl: './site-preferences.html',
@@ -116,7 +116,7 @@ export class CoreSitePreferencesPage {
 
   protected async deleteSiteStorage(): Promise<void> {
     try {
-      this.spaceUsage.set(await this.helper.deleteSiteStorage(plainSiteName(this.siteName()), this.siteId()));
+      this.spaceUsage.set(await this.helper.deleteSiteStorage(plainName(this.siteName()), this.siteId()));
     } catch {
       // Cancelled, or the helper has said what went wrong.
     }

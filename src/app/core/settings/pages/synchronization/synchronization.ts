@@ -11,11 +11,11 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreSettingsHelperProvider } from '../../services/settings-helper';
-import { SiteNamePipe } from '../../pipes';
 
 /** When the client synchronises by itself, and synchronising any account now. */
 @Component({
@@ -23,6 +23,7 @@ import { SiteNamePipe } from '../../pipes';
   imports: [
     CoreLoadingComponent,
     CorePageHeaderComponent,
+    CorePlainNamePipe,
     IonButton,
     IonContent,
     IonIcon,
@@ -32,7 +33,6 @@ import { SiteNamePipe } from '../../pipes';
     IonList,
     IonSpinner,
     IonToggle,
-    SiteNamePipe,
     TranslatePipe,
   ],
   templateUrl: './synchronization.html',

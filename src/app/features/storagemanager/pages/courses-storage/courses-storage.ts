@@ -20,7 +20,8 @@ import { CoreCourses } from '@/core/courses/services/courses';
 import type { CoreCourseRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
-import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { plainName } from '@/pipes/plain-name';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { measureKnownSections, measureSections, sumOfSizes } from '../../storage-sizes';
@@ -128,7 +129,7 @@ export class AddonStorageManagerCoursesStoragePage {
             totalSize: sumOfSizes(await (isStored ? measureSections : measureKnownSections)(course.id)),
             isComplete: isStored && !isDownloading,
             isDownloading,
-            name: CoreTextUtils.instance.cleanTags(course.displayname || course.fullname, true),
+            name: plainName(course.displayname || course.fullname),
           };
         }),
       );

@@ -3,14 +3,17 @@ import { keepLanguage } from '@/services/utils/text/multilang';
 import { CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 
-/** The name of a stored site as plain text in the user's language: sites may put markup and several languages into it. */
-export function plainSiteName(name = ''): string {
+/**
+ * A name of a site, a course ... as plain text in the user's language, for where markup can't be shown: sites may put
+ * markup and several languages into it.
+ */
+export function plainName(name = ''): string {
   return CoreTextUtils.instance.cleanTags(keepLanguage(name, Translate.instance.getCurrentLang() ?? ''), true);
 }
 
-@Pipe({ name: 'siteName' })
-export class SiteNamePipe implements PipeTransform {
+@Pipe({ name: 'corePlainName' })
+export class CorePlainNamePipe implements PipeTransform {
   transform(name?: string): string {
-    return plainSiteName(name);
+    return plainName(name);
   }
 }
