@@ -4,8 +4,12 @@ import { control, mainMenu, screen, signInAt, startSignedIn } from './steps.ts';
 test('a tag leads to everything that has it', async ({ page, client, site }) => {
   await signInAt(page, client, site);
   await page.goto(`${client}/tags`);
-  await page.getByRole('searchbox', { name: 'Search tags' }).fill('photo');
+  await page.getByRole('searchbox', { name: 'Search tags' }).fill('o');
   await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'weather' })).toHaveCount(0);
+  // The same text is searched for in the other collection.
+  await page.locator('page-core-tag-search ion-select').click();
+  await page.locator('ion-popover').getByText('Skills').click();
   await expect(page.getByRole('button', { name: 'boats' })).toHaveCount(0);
   await page.getByRole('button', { name: 'photography' }).click();
   await page.locator('page-core-tag-index').getByText('People').click();

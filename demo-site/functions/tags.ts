@@ -2,7 +2,7 @@ import { SiteError } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { bool, int, optional, record, text } from '../schema.ts';
-import { TAGS } from '../school/tags.ts';
+import { COLLECTIONS, TAGS, collectionOf } from '../school/tags.ts';
 import type { TagName } from '../school/tags.ts';
 
 /** One thing that has a tag, as its line in the list shows it. */
@@ -45,9 +45,14 @@ export function defineTagArea(component: string, itemtype: string, find: TagArea
 }
 
 define('core_tag_get_tag_collections', {}, () => ({
-  collections: [
-    { id: 1, name: 'Default collection', isdefault: true, component: null, sortorder: 0, searchable: true },
-  ],
+  collections: COLLECTIONS.map((name, index) => ({
+    id: index + 1,
+    name,
+    isdefault: !index,
+    component: null,
+    sortorder: index,
+    searchable: true,
+  })),
   warnings: [],
 }));
 
@@ -55,7 +60,9 @@ define(
   'core_tag_get_tag_cloud',
   { tagcollid: optional(int, 0), search: optional(text, '') },
   ({ tagcollid, search }, call) => {
-    const found = tagcollid > 1 ? [] : TAGS.filter((name) => name.toLowerCase().includes(search.toLowerCase()));
+    const found = TAGS.filter(
+      (name) => [0, collectionOf(name)].includes(tagcollid) && name.toLowerCase().includes(search.toLowerCase()),
+    );
     const tags = found
       .map((name) => ({ name, count: areas.reduce((sum, area) => sum + area.find(call, name).length, 0) }))
       .filter(({ count }) => count)
@@ -64,7 +71,7 @@ define(
     return {
       tags: tags.map(({ name, count }) => ({
         name,
-        viewurl: `${call.root}/tag/index.php?tc=1&tag=${encodeURIComponent(name)}&from=1`,
+        viewurl: `${call.root}/tag/index.php?tc=${collectionOf(name)}&tag=${encodeURIComponent(name)}&from=1`,
         flag: false,
         isstandard: false,
         count,
@@ -90,13 +97,14 @@ define(
       page: optional(int, 0),
     }),
   },
-  ({ tagindex: { id, tag, ta, page } }, call) => {
+  ({ tagindex: { id, tag, tc, ta, page } }, call) => {
     const name = TAGS.find((one, index) => (id ? index + 1 === id : one.toLowerCase() === tag.toLowerCase()));
-    if (!name) throw new SiteError('notagsfound', 'No tags matching "" found');
+    if (!name || (!id && tc && tc !== collectionOf(name)))
+      throw new SiteError('notagsfound', 'No tags matching "" found');
     return areas.flatMap(({ component, itemtype, find, draw }, index) => {
       const all = find(call, name);
       if (!all.length || (ta && ta !== index + 1)) return [];
-      const address = `${call.root}/tag/index.php?tag=${encodeURIComponent(name)}&tc=1&ta=${index + 1}&page=`;
+      const address = `${call.root}/tag/index.php?tag=${encodeURIComponent(name)}&tc=${tc}&ta=${index + 1}&page=`;
       return [
         {
           tagid: TAGS.indexOf(name) + 1,

@@ -16,7 +16,8 @@ export interface CoreTagItem {
 
 export interface CoreTagCollection {
   id: number;
-  name: string;
+  /** The default one may be without. */
+  name: string | null;
 }
 
 export interface CoreTagCloudTag {

@@ -1,5 +1,6 @@
 import { Component, OnInit, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -25,6 +26,7 @@ import { CoreTag, CoreTagCloudTag, CoreTagCollection, readTagUrl } from '../../s
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreSearchBoxComponent,
+    IonCard,
     IonContent,
     IonRefresher,
     IonRefresherContent,
