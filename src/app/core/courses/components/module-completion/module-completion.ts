@@ -6,9 +6,9 @@ import { CoreCourseProvider } from '../../services/course';
 import type { CoreCourseModuleCompletionRecord } from '../../services/records';
 
 const AUTOMATIC: Readonly<Record<number, string>> = {
-  [CoreCourseProvider.COMPLETION_COMPLETE]: 'automatic-done',
-  [CoreCourseProvider.COMPLETION_COMPLETE_PASS]: 'automatic-passed',
-  [CoreCourseProvider.COMPLETION_COMPLETE_FAIL]: 'automatic-failed',
+  [CoreCourseProvider.COMPLETION_COMPLETE]: 'completion-auto-y',
+  [CoreCourseProvider.COMPLETION_COMPLETE_PASS]: 'completion-auto-pass',
+  [CoreCourseProvider.COMPLETION_COMPLETE_FAIL]: 'completion-auto-fail',
 };
 
 /** Shows whether a module is done, and lets the user mark it by hand where the teacher wants that. */
@@ -31,11 +31,15 @@ export class CoreCourseModuleCompletionComponent {
   /** The name of its picture, and the end of the key of its text. */
   private readonly look = computed(() => {
     const state = this.completion()?.state ?? CoreCourseProvider.COMPLETION_INCOMPLETE;
-    return this.isManual() ? (state ? 'manual-done' : 'manual-open') : (AUTOMATIC[state] ?? 'automatic-open');
+    return this.isManual()
+      ? state
+        ? 'completion-manual-y'
+        : 'completion-manual-n'
+      : (AUTOMATIC[state] ?? 'completion-auto-n');
   });
   protected readonly completionImage = computed(() => `assets/img/completion/${this.look()}.svg`);
   protected readonly completionDescription = computed<string>(() =>
-    Translate.instance.instant(`core.course.completion-${this.look()}`, {
+    Translate.instance.instant(`core.course.${this.look()}`, {
       $a: CoreTextUtils.instance.cleanTags(this.moduleName(), true),
     }),
   );
