@@ -1,6 +1,8 @@
-import { signal } from '@angular/core';
+import { ElementRef } from '@angular/core';
 import { AddonModQuizAutoSave } from '@/features/quiz/pages/player/auto-save';
-import type { AddonModQuizAttempt, AddonModQuizQuiz } from '@/features/quiz/services/quiz-records';
+import { AddonModQuizPageAnswers } from '@/features/quiz/pages/player/page-answers';
+import { AddonModQuizSession } from '@/features/quiz/pages/player/session';
+import type { AddonModQuizAttempt } from '@/features/quiz/services/quiz-records';
 import type { Benchmark, BenchmarkContext } from './benchmark';
 import { COUNT, showAttempt } from './questions';
 
@@ -24,19 +26,18 @@ export const benchmarks: Benchmark[] = [
 
 async function countLongFrames(context: BenchmarkContext): Promise<number> {
   const { form, remove } = await showAttempt(context);
-  const autoSave = new AddonModQuizAutoSave(
-    () => form,
-    () => form,
+  const session = new AddonModQuizSession();
+  session.quiz.set({ id: 1, course: 20, coursemodule: 1, name: '', autosaveperiod: 1 });
+  session.attempt.set({ id: 1, uniqueid: 7, currentpage: 0, state: 'inprogress' } as AddonModQuizAttempt);
+  // The network's part isn't this page's.
+  session.offline.set(true);
+  const answers = new AddonModQuizPageAnswers(
+    session,
+    () => new ElementRef(form),
+    () => [],
   );
-  autoSave.startCheckChangesProcess({
-    quiz: { id: 1, course: 20, coursemodule: 1, name: '', autosaveperiod: 1 } satisfies AddonModQuizQuiz,
-    attempt: { id: 1, uniqueid: 7, currentpage: 0, state: 'inprogress' } as AddonModQuizAttempt,
-    preflightData: {},
-    // The network's part isn't this page's.
-    offline: signal(true),
-    checksAreOld: () => false,
-    refreshChecks: async () => undefined,
-  });
+  const autoSave = new AddonModQuizAutoSave(session, answers, () => form);
+  autoSave.startCheckChangesProcess();
   autoSave.userBegins();
   const field = form.querySelector<HTMLInputElement>('input[type="text"]')!;
   field.focus();

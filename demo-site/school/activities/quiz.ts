@@ -112,4 +112,10 @@ export const quizzes = (now: number): ActivityPlan[] => [
     settings: { timeLimit: 60, grace: 300, autosave: 2, pages: [['moon', 'note']] } satisfies QuizPlan,
   },
   { type: 'quiz', name: 'Not written yet', settings: { pages: [] } satisfies QuizPlan },
+  {
+    type: 'quiz',
+    name: 'Night watch',
+    intro: '<p>On the buoy, with or without a signal. The password is painted on it.</p>',
+    settings: { offline: true, password: 'anchor', pages: [['moon'], ['note']] } satisfies QuizPlan,
+  },
 ];

@@ -68,7 +68,7 @@ describe('small components', () => {
     const fixture = await make(CoreTimerComponent, { endTime: 1002, timerText: 'Left' });
     const finished = vi.fn();
     fixture.componentInstance.finished.subscribe(finished);
-    expect(fixture.nativeElement.textContent).toContain('Left 00:02');
+    expect(fixture.nativeElement.parentElement.querySelector('[role="timer"]')?.textContent).toContain('Left 00:02');
     vi.advanceTimersByTime(5000);
     await fixture.whenStable();
     expect(fixture.nativeElement.textContent).toContain('Time is up!');

@@ -15,6 +15,8 @@ const TICK_MS = 250;
   imports: [IonIcon, IonItem, IonLabel, CoreSecondsToHMSPipe, TranslatePipe],
   templateUrl: 'timer.html',
   styleUrl: 'timer.css',
+  // Here, since the item inside sets a role of its own.
+  host: { role: 'timer' },
 })
 export class CoreTimerComponent implements OnDestroy {
   /** When the time is over, in seconds. */

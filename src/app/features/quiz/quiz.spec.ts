@@ -1,11 +1,14 @@
-import { signal } from '@angular/core';
+import { Component, ElementRef } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { NavController } from '@ionic/angular/nav-controller';
 import { page, userEvent } from 'vitest/browser';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
-import type { CoreQuestionAnswers } from '@/features/question';
+import { CoreQuestionAnswers, CoreQuestionOffline } from '@/features/question';
 import { CoreQuestionModule } from '@/features/question/question.module';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
@@ -13,17 +16,31 @@ import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModQuizAutoSave } from './pages/player/auto-save';
+import { AddonModQuizPageAnswers } from './pages/player/page-answers';
+import { AddonModQuizSession } from './pages/player/session';
 import { summarizeReview } from './pages/review/summary';
 import { AddonModQuizModule } from './quiz.module';
+import { rememberPreflightData } from './services/preflight-memory';
 import { AddonModQuiz } from './services/quiz';
 import { AddonModQuizOffline } from './services/quiz-offline';
-import type { AddonModQuizAttempt, AddonModQuizQuiz, AddonModQuizReview } from './services/quiz-records';
+import type {
+  AddonModQuizAttempt,
+  AddonModQuizPreflightData,
+  AddonModQuizQuiz,
+  AddonModQuizReview,
+} from './services/quiz-records';
 import { AddonModQuizSync } from './services/quiz-sync';
 
 const COURSE = 20;
 const TIDES = 2160;
+const LICENCE = 2161;
+const ISLAND = 2162;
 const TRIES = 2163;
 const CLOCK = 2166;
+const NIGHT_WATCH = 2168;
+
+@Component({ template: '<h1>Elsewhere</h1>' })
+class ElsewhereComponent {}
 
 describe('a quiz', () => {
   setUpClient(
@@ -36,6 +53,7 @@ describe('a quiz', () => {
             path: 'player/:quizId',
             loadComponent: async () => (await import('./pages/player/player')).AddonModQuizPlayerPage,
           },
+          { path: 'elsewhere/:place', component: ElsewhereComponent },
           {
             path: 'review/:attemptId',
             loadComponent: async () => (await import('./pages/review/review')).AddonModQuizReviewPage,
@@ -55,9 +73,10 @@ describe('a quiz', () => {
     quiz = await AddonModQuiz.instance.getQuiz(COURSE, cmId);
   }
 
-  async function begin(cmId = TIDES): Promise<void> {
+  async function begin(cmId = TIDES, preflight: AddonModQuizPreflightData = {}): Promise<void> {
     await open(cmId);
-    attempt = await AddonModQuiz.instance.startAttempt(quiz.id, {});
+    attempt = await AddonModQuiz.instance.startAttempt(quiz.id, preflight);
+    rememberPreflightData(quiz.id, CoreSites.instance.getCurrentSiteId(), preflight);
   }
 
   const onSite = async () =>
@@ -136,6 +155,69 @@ describe('a quiz', () => {
     expect(all).toHaveLength(1);
   });
 
+  it('begins nothing when its form is closed, and asks for its password once', async () => {
+    await open(NIGHT_WATCH);
+    const address = `/home/player/${quiz.id}?courseId=${COURSE}`;
+    await openPages(address);
+    await page.getByRole('button', { name: 'Close' }).click();
+    await page.getByRole('button', { name: 'Start attempt' }).click();
+    await userEvent.type(page.getByRole('textbox', { name: 'Quiz password' }), 'anchor{Enter}');
+    const question = page.getByRole('heading', { name: 'Question 1' });
+    await expect.element(question).toBeVisible();
+
+    const router = TestBed.inject(Router);
+    await router.navigateByUrl('/home/elsewhere/1', { replaceUrl: true });
+    await router.navigateByUrl(address);
+    await expect.element(question.last()).toBeVisible();
+    expect((await onSite()).attempt).toBe(1);
+  });
+
+  it('doesn’t begin anew when the attempt to go on with is over', async () => {
+    await begin();
+    await answerElsewhere({}, true);
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}&attemptId=${attempt.id}`);
+    await answerAlert('OK');
+    expect((await onSite()).id).toBe(attempt.id);
+  });
+
+  it('whose time runs out while the user is elsewhere is handed in, and closes nothing there', async () => {
+    await begin(LICENCE, { quizpassword: 'kelp' });
+    await openPages('/home/elsewhere/1');
+    const pages = TestBed.inject(NavController);
+    await pages.navigateForward(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await userEvent.type(page.getByRole('textbox').first(), 'moon');
+    await pages.navigateForward('/home/elsewhere/2');
+    await demo.control({ advance: 602 });
+    vi.setSystemTime(Date.now() + 602_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await eventually(async () => expect(await onSite()).toMatchObject({ state: 'finished', sumgrades: 1 }));
+
+    const router = TestBed.inject(Router);
+    expect(router.url).toBe('/home/elsewhere/2');
+    pages.back();
+    await eventually(() => expect(router.url).toBe('/home/elsewhere/1'));
+  });
+
+  it('gets the files that were attached without a network when it is back', async () => {
+    const preflight = { confirmdatasaved: '1' };
+    await begin(ISLAND, preflight);
+    const session = new AddonModQuizSession();
+    session.quiz.set(quiz);
+    session.attempt.set(attempt);
+    session.offline.set(true);
+    Object.assign(session.preflightData, preflight);
+    const answers = fields(5, { ':sequencecheck': 1, answer: 'Fog.', answerformat: 1, attachments: 77 });
+    const notes = await CoreFile.instance.writeFile('tmp/uploads/1/notes.txt', 'Two crabs.');
+    await CoreQuestionOffline.instance.keepFiles(`q${attempt.uniqueid}:5_attachments`, [notes]);
+
+    await session.send(answers, false, false);
+    expect(session.offline()).toBe(false);
+    expect((await session.readQuestionsOnSite(2))[0].responsefileareas).toMatchObject([
+      { area: 'attachments', files: [{ filename: 'notes.txt' }] },
+    ]);
+    expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
+  });
+
   it('loses nothing of a page that stays because the next one can’t be loaded', async () => {
     await begin();
     await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
@@ -156,26 +238,21 @@ describe('a quiz', () => {
   });
 
   describe('that is being answered', () => {
-    const playedNow = () => ({
-      quiz,
-      attempt,
-      preflightData: {},
-      offline: signal(false),
-      checksAreOld: () => false,
-      refreshChecks: async () => undefined,
-    });
-
     function watch(period: number): { autoSave: AddonModQuizAutoSave; field: HTMLInputElement } {
       const form = document.createElement('form');
       form.innerHTML = `<input type="hidden" name="q${attempt.uniqueid}:2_:sequencecheck" value="1">
         <input name="q${attempt.uniqueid}:2_answer" aria-label="Answer">`;
       document.body.append(form);
-      const autoSave = new AddonModQuizAutoSave(
-        () => form,
-        () => form,
+      const session = new AddonModQuizSession();
+      session.quiz.set({ ...quiz, autosaveperiod: period });
+      session.attempt.set(attempt);
+      const answers = new AddonModQuizPageAnswers(
+        session,
+        () => new ElementRef(form),
+        () => [],
       );
-      const played = { ...playedNow(), quiz: { ...quiz, autosaveperiod: period } };
-      autoSave.startCheckChangesProcess(played);
+      const autoSave = new AddonModQuizAutoSave(session, answers, () => form);
+      autoSave.startCheckChangesProcess();
       onTestFinished(() => {
         autoSave.cancelAutoSave();
         autoSave.stopCheckChangesProcess();
@@ -223,8 +300,8 @@ describe('a quiz', () => {
       const { autoSave, field } = watch(60);
       field.value = 'moon';
       await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });
-      const saving = autoSave.save(playedNow());
-      await autoSave.forgetPage(attempt);
+      const saving = autoSave.save();
+      await autoSave.forgetPage();
       await saving;
       expect(autoSave.onError()()).toBe(false);
       expect(await onDevice()).toEqual([]);

@@ -33,15 +33,13 @@ export async function readSituation(courseId: number, quizId: number): Promise<A
       syncTimeReadable: syncTime ? CoreTimeUtils.instance.userDate(syncTime) : undefined,
     },
     accessInfo,
-    openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(last, isOnline) : undefined,
+    openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(last) : undefined,
     offline: !!quiz.allowofflineattempts && !isOnline,
   };
 }
 
 /** The attempt as it stands on the device, which may have gone on without the site. */
-async function withOwnState(attempt: AddonModQuizAttempt, isOnline: boolean): Promise<AddonModQuizAttempt> {
+async function withOwnState(attempt: AddonModQuizAttempt): Promise<AddonModQuizAttempt> {
   const own = await AddonModQuizOffline.instance.getAttempt(attempt.id);
-  // With a network it is sent before anything is shown.
-  const finishedOffline = !!own?.finished && !isOnline;
-  return { ...attempt, ...(own && { currentpage: own.currentpage }), finishedOffline };
+  return { ...attempt, ...(own && { currentpage: own.currentpage, finishedOffline: !!own.finished }) };
 }

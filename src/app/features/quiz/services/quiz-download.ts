@@ -66,7 +66,9 @@ async function readOpenAttempt(
   options: AddonModQuizReadOptions,
 ): Promise<CoreQuestionRecord[]> {
   const pages = await Promise.all(
-    pagesOf(attempt).map((page) => AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, options)),
+    pagesOf(quiz, attempt).map((page) =>
+      AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, options),
+    ),
   );
   await Promise.all([
     AddonModQuiz.instance.getAttemptSummary(attempt.id, preflightData, options),
@@ -75,9 +77,11 @@ async function readOpenAttempt(
   return pages.flatMap(({ questions }) => questions);
 }
 
-function pagesOf({ layout }: AddonModQuizAttempt): number[] {
+function pagesOf({ navmethod }: AddonModQuizQuiz, { layout, currentpage }: AddonModQuizAttempt): number[] {
   const ends = layout.split(',').filter((slot) => slot === '0').length;
-  return Array.from({ length: Math.max(1, ends) }, (_, page) => page);
+  const pages = Array.from({ length: Math.max(1, ends) }, (_, page) => page);
+  // In a quiz that goes in order there is no way back, and the site refuses the pages before.
+  return navmethod === 'sequential' ? pages.slice(currentpage) : pages;
 }
 
 function filesOf({ html, responsefileareas }: CoreQuestionRecord): CoreWSFileRecord[] {

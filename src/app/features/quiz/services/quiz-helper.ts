@@ -6,7 +6,7 @@ import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
-import { forgetPreflightData, rememberPreflightData } from './preflight-memory';
+import { forgetPreflightData, getKnownPreflightData, rememberPreflightData } from './preflight-memory';
 import { AddonModQuiz, AddonModQuizProvider } from './quiz';
 import type {
   AddonModQuizAccessInformation,
@@ -41,22 +41,24 @@ export class AddonModQuizHelperProvider {
   ): Promise<AddonModQuizAttempt> {
     const rules = AddonModQuizAccessRules.instance;
     const situation = { quiz, attempt, offline, prefetch };
-    Object.assign(preflightData, rules.getFixedPreflightData(activerulenames));
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const fixed = rules.getFixedPreflightData(activerulenames);
+    Object.assign(preflightData, getKnownPreflightData(quiz.id, siteId), fixed);
     for (;;) {
       const toAsk = await rules.getRulesToAsk(activerulenames, situation, preflightData);
-      const said = toAsk.length ? await this.askUser(quiz, toAsk, titleKey) : {};
+      Object.assign(preflightData, toAsk.length ? await this.askUser(quiz, toAsk, titleKey) : {});
       try {
-        Object.assign(preflightData, said);
         const checked = await this.startOrCheck(quiz, attempt, preflightData, offline);
-        rememberPreflightData(quiz.id, CoreSites.instance.getCurrentSiteId(), preflightData);
+        rememberPreflightData(quiz.id, siteId, preflightData);
         return checked;
       } catch (error) {
-        forgetPreflightData(quiz.id, CoreSites.instance.getCurrentSiteId());
-        Object.keys(said).forEach((name) => delete preflightData[name]);
-        if (!Object.keys(said).length || !CoreUtils.instance.isWebServiceError(error)) {
+        const said = Object.keys(preflightData).filter((name) => !Object.hasOwn(fixed, name));
+        if (!said.length || !CoreUtils.instance.isWebServiceError(error)) {
           throw error;
         }
         // A wrong password, most likely. The user can also close the form.
+        forgetPreflightData(quiz.id, siteId);
+        said.forEach((name) => delete preflightData[name]);
         const alert = await CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
         await alert?.onDidDismiss();
       }
@@ -86,7 +88,7 @@ export class AddonModQuizHelperProvider {
     if (!attempt) {
       return this.start(quiz, preflightData);
     }
-    if (offline || attempt.finishedOffline) {
+    if (offline) {
       return attempt;
     }
     const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };
@@ -95,7 +97,8 @@ export class AddonModQuizHelperProvider {
       return attempt;
     }
     const data = await AddonModQuiz.instance.getAttemptData(attempt.id, attempt.currentpage, preflightData, options);
-    return { ...attempt, ...data.attempt };
+    // The device may have gone further than the site knows.
+    return { ...attempt, ...data.attempt, currentpage: attempt.currentpage };
   }
 
   private async start(quiz: AddonModQuizQuiz, preflightData: AddonModQuizPreflightData): Promise<AddonModQuizAttempt> {

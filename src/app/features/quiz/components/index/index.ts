@@ -87,6 +87,8 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   private readonly questionTypes = inject(CoreQuestionDelegate);
   private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
   private wasLeft = false;
+  /** The one that the main button goes on with. */
+  private openAttemptId?: number;
 
   override pageLeft(): void {
     this.wasLeft = true;
@@ -105,7 +107,8 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     this.showStatusSpinner.set(true);
     // The player would wait for it behind an empty screen.
     await AddonModQuizSync.instance.waitForSync(quiz.id);
-    await CoreNavigator.instance.push('AddonModQuizPlayerPage', { quizId: quiz.id, courseId: this.courseId() });
+    const params = { quizId: quiz.id, courseId: this.courseId(), attemptId: this.openAttemptId };
+    await CoreNavigator.instance.push('AddonModQuizPlayerPage', params);
     this.showStatusSpinner.set(false);
   }
 
@@ -228,6 +231,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   ): Promise<void> {
     this.preventMessages.set([]);
     this.buttonText.set('');
+    this.openAttemptId = undefined;
     const isPlayable =
       Number(quiz.hasquestions ?? 1) !== 0 &&
       (this.hasSupportedQuestions() || !this.unsupportedQuestions().length) &&
@@ -244,6 +248,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     let text = access.canpreview ? 'previewquiznow' : last ? 'reattemptquiz' : 'startattempt';
     if (last && !AddonModQuizHelper.instance.isClosed(last)) {
       text = last.finishedOffline ? 'summaryofattempt' : 'continueattemptquiz';
+      this.openAttemptId = last.id;
     } else if (!access.canpreview) {
       const { preventnewattemptreasons } = await AddonModQuiz.instance.getAttemptAccessInformation(quiz.id, 0, {
         cmId: quiz.coursemodule,

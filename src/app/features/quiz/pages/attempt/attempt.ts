@@ -13,7 +13,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
@@ -94,19 +94,23 @@ export class AddonModQuizAttemptPage implements OnInit {
         throw translatedError('addon.mod_quiz.errorgetattempt');
       }
       const quiz = AddonModQuizHelper.instance.getShownQuiz(record, access, reviewOptions);
-      const grade = quizzes.rescaleGrade(attempt.sumgrades, quiz);
-      this.feedback.set(
-        quiz.showFeedbackColumn && grade !== undefined
-          ? await quizzes.getFeedbackForGrade(quiz.id, grade, options)
-          : '',
-      );
+      const grade = quiz.showFeedbackColumn ? quizzes.rescaleGrade(attempt.sumgrades, quiz) : undefined;
+      const feedback =
+        grade !== undefined &&
+        // Without a network it may be the only thing that isn't known.
+        (await CoreUtils.instance.ignoreErrors(quizzes.getFeedbackForGrade(quiz.id, grade, options)));
+      this.feedback.set(feedback || '');
       this.quiz.set(quiz);
       this.attempt.set(
         AddonModQuizHelper.instance.getShownAttempt(quiz, { ...attempt, finishedOffline: !!kept?.finished }),
       );
       this.failure.set(undefined);
     } catch (error) {
-      this.failure.set(error);
+      if (this.attempt()) {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetattempt', true);
+      } else {
+        this.failure.set(error);
+      }
     }
   }
 }

@@ -5,21 +5,10 @@ import { PopoverController } from '@/singletons/platform';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
-import type { AddonModQuizAttempt, AddonModQuizPreflightData, AddonModQuizQuiz } from '../../services/quiz-records';
+import type { AddonModQuizPageAnswers } from './page-answers';
+import type { AddonModQuizSession } from './session';
 
 const FIRST_SNAPSHOT_MS = 2500;
-
-/** The attempt whose answers are watched. */
-export interface AddonModQuizPlayed {
-  quiz: AddonModQuizQuiz;
-  attempt: AddonModQuizAttempt;
-  preflightData: AddonModQuizPreflightData;
-  offline: Signal<boolean>;
-  /** Whether the site would pass over the answers without a word, since their questions have gone on. */
-  checksAreOld(answers: CoreQuestionAnswers): boolean;
-  /** Puts the present sequence checks into the form. */
-  refreshChecks(): Promise<void>;
-}
 
 /**
  * Saves answers while the user is at them: within a second or two on the device, and after the quiz's own period on the
@@ -37,7 +26,7 @@ export class AddonModQuizAutoSave {
   private autoSaveTimeout?: ReturnType<typeof setTimeout>;
   private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
   private checkChangesInterval?: ReturnType<typeof setInterval>;
-  private checkNow = (): void => undefined;
+  private readonly checkNow = (): void => this.checkChanges();
   /** Rises whenever the page is sent or left: a failure from before has nothing to say any more. */
   private round = 0;
   /** Rises when the page is sent: what was kept of it before must not come back. */
@@ -47,12 +36,10 @@ export class AddonModQuizAutoSave {
   /** What the device holds for the page. */
   private stored?: CoreQuestionAnswers;
 
-  /**
-   * @param form The player's own form: other tabs may have a quiz open too.
-   * @param anchor Where the message about a lost connection appears by itself.
-   */
+  /** @param anchor Where the message about a lost connection appears by itself. */
   constructor(
-    private readonly form: () => HTMLFormElement | undefined,
+    private readonly session: AddonModQuizSession,
+    private readonly answers: AddonModQuizPageAnswers,
     private readonly anchor: () => HTMLElement | undefined,
   ) {}
 
@@ -62,14 +49,13 @@ export class AddonModQuizAutoSave {
   }
 
   /** Watches the form. For a quiz without a period, answers are only kept on the device. */
-  startCheckChangesProcess(played: AddonModQuizPlayed): void {
+  startCheckChangesProcess(): void {
     if (this.checkChangesInterval) {
       return;
     }
     this.previousAnswers = undefined;
     this.stored = undefined;
     this.loadPreviousAnswersTimeout = setTimeout(() => this.userBegins(), FIRST_SNAPSHOT_MS);
-    this.checkNow = () => this.checkChanges(played);
     this.checkChangesInterval = setInterval(this.checkNow, AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL);
     // The app goes to the background: it may never come back from there.
     document.addEventListener('visibilitychange', this.checkNow);
@@ -84,34 +70,45 @@ export class AddonModQuizAutoSave {
     this.round++;
   }
 
+  /** The page is covered, and the user may be away for long. */
+  pause(): void {
+    if (this.session.played.quiz.autosaveperiod) {
+      void this.save();
+    } else {
+      this.checkChanges();
+    }
+    this.stopCheckChangesProcess();
+    this.cancelAutoSave();
+  }
+
   /** The user is about to answer something: what the form holds now is what they found. */
   userBegins(): void {
     if (this.checkChangesInterval) {
-      this.previousAnswers ??= this.getAnswers();
+      this.previousAnswers ??= this.answers.read();
     }
   }
 
-  checkChanges(played: AddonModQuizPlayed): void {
+  checkChanges(): void {
     const before = this.previousAnswers;
     if (!before) {
       return;
     }
-    const answers = this.getAnswers();
+    const answers = this.answers.read();
     this.previousAnswers = answers;
     if (CoreQuestionHelper.instance.haveAnswersChanged(before, answers)) {
-      void this.keep(played, answers).catch((error: unknown) => this.logger.error('Answers not kept.', error));
-      this.setAutoSaveTimer(played);
+      void this.keep(answers).catch((error: unknown) => this.logger.error('Answers not kept.', error));
+      this.setAutoSaveTimer();
     }
   }
 
-  setAutoSaveTimer(played: AddonModQuizPlayed): void {
-    const { quiz, attempt } = played;
+  setAutoSaveTimer(): void {
+    const { quiz, attempt } = this.session.played;
     if (!quiz.autosaveperiod || this.autoSaveTimeout || AddonModQuiz.instance.isAttemptTimeNearlyOver(quiz, attempt)) {
       return;
     }
     this.autoSaveTimeout = setTimeout(() => {
       this.autoSaveTimeout = undefined;
-      void this.save(played);
+      void this.save();
     }, quiz.autosaveperiod * 1000);
   }
 
@@ -122,26 +119,25 @@ export class AddonModQuizAutoSave {
     this.round++;
   }
 
-  getAnswers(): CoreQuestionAnswers {
-    return CoreQuestionHelper.instance.getAnswersFromForm(this.form());
-  }
-
   /** Saves what the form holds now. If the site can't be reached, it is tried again after another period. */
-  async save(played: AddonModQuizPlayed): Promise<void> {
-    const { quiz, attempt, preflightData, offline } = played;
+  async save(): Promise<void> {
+    const { quiz, attempt } = this.session.played;
     const { round } = this;
-    const answers = this.getAnswers();
+    const answers = this.answers.read();
     this.previousAnswers = answers;
     try {
-      await this.keep(played, answers);
-      if (!offline()) {
+      await this.keep(answers);
+      if (!this.session.offline()) {
         let sent = answers;
-        if (played.checksAreOld(answers)) {
-          await played.refreshChecks();
-          sent = this.getAnswers();
+        if (this.answers.areOutdated(answers)) {
+          await this.answers.refreshChecks();
+          sent = this.answers.read();
         }
-        await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, preflightData, false);
-        await this.forget(attempt, answers);
+        await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, this.session.preflightData, false);
+        // What is downloaded for the time without a network doesn't know them.
+        if (!quiz.allowofflineattempts) {
+          await this.forget(answers);
+        }
       }
       if (round === this.round) {
         this.hideAutoSaveError();
@@ -155,7 +151,7 @@ export class AddonModQuizAutoSave {
         this.error.set(true);
         void this.showAutoSaveError();
       }
-      this.setAutoSaveTimer(played);
+      this.setAutoSaveTimer();
     }
   }
 
@@ -196,15 +192,16 @@ export class AddonModQuizAutoSave {
   }
 
   /** The site has the whole page, or something newer. */
-  async forgetPage(attempt: AddonModQuizAttempt): Promise<void> {
+  async forgetPage(): Promise<void> {
     this.cancelAutoSave();
     this.sendings++;
-    this.previousAnswers &&= this.getAnswers();
-    await this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(attempt.id));
+    this.previousAnswers &&= this.answers.read();
+    await this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(this.session.played.attempt.id));
     this.stored = undefined;
   }
 
-  private keep({ quiz, attempt }: AddonModQuizPlayed, answers: CoreQuestionAnswers): Promise<void> {
+  private keep(answers: CoreQuestionAnswers): Promise<void> {
+    const { quiz, attempt } = this.session.played;
     const { sendings } = this;
     return this.inTurn(async () => {
       if (sendings === this.sendings && answers !== this.stored) {
@@ -215,10 +212,10 @@ export class AddonModQuizAutoSave {
   }
 
   /** The site has these answers; if nothing was changed since, the device needn't keep them. */
-  private forget(attempt: AddonModQuizAttempt, answers: CoreQuestionAnswers): Promise<void> {
+  private forget(answers: CoreQuestionAnswers): Promise<void> {
     return this.inTurn(async () => {
       if (this.stored === answers) {
-        await AddonModQuizOffline.instance.removeAttempt(attempt.id);
+        await AddonModQuizOffline.instance.removeAttempt(this.session.played.attempt.id);
         this.stored = undefined;
       }
     });

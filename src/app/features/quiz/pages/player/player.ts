@@ -1,95 +1,54 @@
 import { NgTemplateOutlet } from '@angular/common';
-import {
-  Component,
-  ElementRef,
-  OnDestroy,
-  OnInit,
-  computed,
-  input,
-  signal,
-  viewChild,
-  viewChildren,
-} from '@angular/core';
+import { Component, ElementRef, OnDestroy, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonCardContent } from '@ionic/angular/ion-card-content';
-import { IonCardHeader } from '@ionic/angular/ion-card-header';
-import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTimerComponent } from '@/components/timer/timer';
-import { CoreLinkDirective } from '@/directives/link';
-import {
-  CoreQuestion,
-  CoreQuestionAnswers,
-  CoreQuestionBehaviourButton,
-  CoreQuestionComponent,
-  CoreQuestionHelper,
-  CoreQuestionRecord,
-  CoreQuestionSequenceChecks,
-} from '@/features/question';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
 import { askBeforeLeaving } from '@/services/leave-checks';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
-import { idParam } from '@/singletons/params';
+import { idParam, numberParam } from '@/singletons/params';
 import { AlertController, Translate } from '@/singletons/platform';
+import { AddonModQuizAttemptSummaryComponent } from '../../components/attempt-summary/attempt-summary';
 import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
-import { AddonModQuizQuestionHeaderComponent } from '../../components/question-header/question-header';
-import { AddonModQuizAnswerSending } from '../../services/answer-sending';
-import { readSituation } from '../../services/attempt-situation';
-import {
-  UNKNOWN_CHECK,
-  answeredOnDevice,
-  getPreventSubmitMessages,
-  hasUnknownChecks,
-} from '../../services/attempt-questions';
-import { AddonModQuiz, AddonModQuizProvider, AddonModQuizReadOptions } from '../../services/quiz';
+import { AddonModQuizQuestionsComponent, scrollToQuestion } from '../../components/questions/questions';
+import { AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
-import type {
-  AddonModQuizAccessInformation,
-  AddonModQuizAttempt,
-  AddonModQuizAttemptAccessInformation,
-  AddonModQuizPreflightData,
-  AddonModQuizQuiz,
-} from '../../services/quiz-records';
-import { postponeSiteTime, recallSiteClock, toDeviceTime } from '../../services/site-clock';
-import { AddonModQuizAutoSave, AddonModQuizPlayed } from './auto-save';
+import type { AddonModQuizQuiz } from '../../services/quiz-records';
+import { AddonModQuizAttemptView, SUMMARY } from './attempt-view';
+import { AddonModQuizAutoSave } from './auto-save';
+import { AddonModQuizDeadline } from './deadline';
+import { AddonModQuizHandIn, AddonModQuizHandInOptions, isAlreadyClosed } from './hand-in';
+import { AddonModQuizPageAnswers } from './page-answers';
+import { AddonModQuizSession } from './session';
 
-/** In place of a page number: the summary. */
-const SUMMARY = -1;
-/** Below the summary: there is nothing further. */
-const NOTHING = -2;
 /** Seconds until the end of an attempt is reported to the site again. */
 const TIME_UP_RETRY = 5;
-
-const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
-const ALREADY_CLOSED = 'attemptalreadyclosed';
 
 /** Where a user answers the questions of an attempt, page by page, and hands them in. */
 @Component({
   selector: 'page-addon-mod-quiz-player',
   imports: [
-    AddonModQuizQuestionHeaderComponent,
-    CoreLinkDirective,
+    AddonModQuizAttemptSummaryComponent,
+    AddonModQuizQuestionsComponent,
     CoreLoadingComponent,
+    CoreOpenOutsideComponent,
     CorePageHeaderComponent,
-    CoreQuestionComponent,
     CoreTimerComponent,
     IonButton,
     IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
     IonContent,
     IonIcon,
     IonItem,
@@ -103,21 +62,20 @@ const ALREADY_CLOSED = 'attemptalreadyclosed';
 export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNavigationHost {
   readonly quizId = input.required({ transform: idParam });
   readonly courseId = input.required({ transform: idParam });
+  /** The attempt that the user wants to go on with; absent when a new one may begin. */
+  readonly attemptId = input(undefined, { transform: numberParam });
 
-  protected readonly component = AddonModQuizProvider.COMPONENT;
-  protected readonly quiz = signal<AddonModQuizQuiz | undefined>(undefined);
-  protected readonly attempt = signal<AddonModQuizAttempt | undefined>(undefined);
-  protected readonly questions = signal<CoreQuestionRecord[]>([]);
-  protected readonly previousPage = signal(NOTHING);
-  protected readonly nextPage = signal(NOTHING);
-  protected readonly showSummary = signal(false);
-  protected readonly summaryQuestions = signal<CoreQuestionRecord[]>([]);
-  protected readonly canReturn = signal(false);
-  protected readonly preventSubmitMessages = signal<string[]>([]);
-  protected readonly dueDateWarning = signal('');
-  readonly navigation = signal<CoreQuestionRecord[]>([]);
-  /** By this device's clock. */
-  protected readonly endTime = signal<number | undefined>(undefined);
+  private readonly session = new AddonModQuizSession();
+  protected readonly quiz = this.session.quiz;
+  protected readonly attempt = this.session.attempt;
+  protected readonly offline = this.session.offline;
+
+  protected readonly view = new AddonModQuizAttemptView(this.session);
+  readonly navigation = this.view.navigation;
+  readonly currentPage = this.view.currentPage;
+  private readonly deadline = new AddonModQuizDeadline();
+  protected readonly endTime = this.deadline.endTime;
+
   protected readonly loaded = signal(false);
   protected readonly quizAborted = signal(false);
   /** The time is over, and the site doesn't know yet: nothing can be answered any more. */
@@ -127,14 +85,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   /** A page of questions is on screen. */
   protected readonly showsQuestions = computed(
-    () => this.questions().length > 0 && !this.showSummary() && !this.quizAborted(),
+    () => this.view.questions().length > 0 && !this.view.showSummary() && !this.quizAborted(),
   );
   protected readonly showsTimer = computed(
     () => this.loaded() && !!this.endTime() && this.showsQuestions() && !this.timeIsUp(),
   );
-  /** From a row of the summary to its question. */
-  protected readonly canJump = computed(() => this.canReturn() && !this.quiz()?.isSequential && !this.timeIsUp());
-  readonly currentPage = computed(() => (this.showSummary() ? undefined : this.attempt()?.currentpage));
   protected readonly moduleUrl = computed(() => {
     const quiz = this.quiz();
     return quiz && CoreSites.instance.getCurrentSite()?.createSiteUrl('/mod/quiz/view.php', { id: quiz.coursemodule });
@@ -143,41 +98,37 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   private readonly content = viewChild.required(IonContent);
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
   private readonly errorButton = viewChild('errorButton', { read: ElementRef<HTMLElement> });
-  private readonly questionComponents = viewChildren(CoreQuestionComponent);
+  private readonly shownQuestions = viewChild(AddonModQuizQuestionsComponent);
 
-  private readonly sending = new AddonModQuizAnswerSending();
-  protected readonly offline = this.sending.offline;
+  private readonly answers = new AddonModQuizPageAnswers(
+    this.session,
+    this.formElement,
+    () => this.shownQuestions()?.components() ?? [],
+  );
   private readonly autoSave = new AddonModQuizAutoSave(
-    () => this.formElement()?.nativeElement,
+    this.session,
+    this.answers,
     () => this.errorButton()?.nativeElement,
   );
+  private readonly handIn = new AddonModQuizHandIn(this.session, this.answers, this.autoSave);
   protected readonly autoSaveError = this.autoSave.onError();
   private readonly syncBlock = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
-  private quizAccessInfo!: AddonModQuizAccessInformation;
-  private attemptAccessInfo?: AddonModQuizAttemptAccessInformation;
-  /** The one to go on with. Without it a new one begins. */
-  private openAttempt?: AddonModQuizAttempt;
-  private quizDataLoaded = false;
-  private reloadNavigaton = false;
   private timeUpCalled = false;
-  /** How often the site said that there is time left. */
-  private earlyEnds = 0;
   private timeUpTimer?: ReturnType<typeof setTimeout>;
-  /** Filled by the access rules; the site wants it with every call. */
-  private readonly preflightData: AddonModQuizPreflightData = {};
+  private reloadNavigaton = false;
+  /** What keeps the page busy. Never fails. */
+  private working: Promise<unknown> = Promise.resolve();
   /** Everything is handed in, or the user has agreed to go. */
   private forceLeave = false;
   private isCovered = false;
   private isDestroyed = false;
-  /** The page was sent, and nobody knows whether the site got it. */
-  private mayHaveArrived = false;
 
   constructor() {
     askBeforeLeaving({
       // Once its time is over, everything is on the device and goes to the site from there.
-      hasChanges: () => !this.forceLeave && !this.timeIsUp() && this.showsQuestions(),
+      hasChanges: () => this.isAnswering(),
       canLeave: () => this.saveBeforeLeaving(),
     });
   }
@@ -194,29 +145,38 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.autoSave.hideAutoSaveError();
   }
 
+  /** Another tab, or a page over this one. */
   ionViewWillLeave(): void {
     this.isCovered = true;
-    const played = this.getPlayed();
-    if (played && this.showsQuestions() && !this.forceLeave && !this.timeIsUp()) {
-      // Another tab, or a page over this one: the user may be away for long.
-      void this.autoSave.save(played);
+    if (this.isAnswering()) {
+      this.autoSave.pause();
     }
-    this.autoSave.stopCheckChangesProcess();
   }
 
-  ionViewWillEnter(): void {
+  ionViewDidEnter(): void {
     if (this.isCovered) {
       this.isCovered = false;
-      void this.comeBack();
+      void (this.forceLeave ? this.goBack() : this.comeBack());
     }
   }
+
+  private isAnswering(): boolean {
+    return !this.forceLeave && !this.timeIsUp() && this.showsQuestions();
+  }
+
+  // The beginning
 
   protected async start(): Promise<void> {
     this.loaded.set(false);
     try {
-      if (!this.quizDataLoaded) {
-        await this.fetchData();
-        this.quizDataLoaded = true;
+      if (!this.quiz()) {
+        await this.syncBlock.take(AddonModQuizProvider.COMPONENT, this.quizId());
+        const isOpen = await this.session.load(this.courseId(), this.quizId());
+        if (this.attemptId() && !isOpen) {
+          // A new one would begin, and perhaps be the last.
+          await this.closeAfter(Translate.instance.instant('addon.mod_quiz.finishedelsewhere'));
+          return;
+        }
       }
       if (!this.isDestroyed) {
         await this.startOrContinueAttempt();
@@ -227,60 +187,24 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.loaded.set(true);
   }
 
-  private async fetchData(): Promise<void> {
-    await this.syncBlock.take(AddonModQuizProvider.COMPONENT, this.quizId());
-    await recallSiteClock();
-    const { quiz, accessInfo, openAttempt, offline } = await readSituation(this.courseId(), this.quizId());
-    this.quiz.set(quiz);
-    this.quizAccessInfo = accessInfo;
-    this.openAttempt = openAttempt;
-    this.sending.offline.set(offline);
-  }
-
   /** Fails never: the user hears why it didn't work. */
   private async startOrContinueAttempt(): Promise<void> {
-    const quiz = this.quiz()!;
     try {
-      let attempt = await this.sending.orOffline(quiz, (offline) =>
-        AddonModQuizHelper.instance.getAndCheckPreflightData(
-          quiz,
-          this.quizAccessInfo,
-          this.preflightData,
-          this.openAttempt,
-          offline,
-          false,
-          'addon.mod_quiz.startattempt',
-        ),
-      );
-      // Its time runs: whatever fails from here on, the next try goes on with it.
-      this.openAttempt = attempt;
-      if (!this.offline()) {
-        const kept = await this.sending.sendKept(quiz, attempt, this.preflightData);
-        attempt = kept.attempt;
-        if (kept.warning) {
-          const alert = await CoreDomUtils.instance.showErrorModal(kept.warning);
-          await alert?.onDidDismiss();
-        }
-        if (AddonModQuizHelper.instance.isClosed(attempt)) {
-          // It was handed in without a network, and now the site knows.
-          this.attempt.set(attempt);
-          await this.close();
-          return;
-        }
-      }
-      this.attemptAccessInfo = await AddonModQuiz.instance.getAttemptAccessInformation(
-        quiz.id,
-        attempt.id,
-        this.getReadOptions(),
-      );
-      this.attempt.set(attempt);
-      await this.loadNavigation();
-      if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE || attempt.finishedOffline) {
-        await this.loadSummary();
+      const attempt = await this.session.begin();
+      if (AddonModQuizHelper.instance.isClosed(attempt)) {
+        // It was handed in without a network, and now the site knows.
+        await this.close();
         return;
       }
-      await this.loadPage(attempt.currentpage);
-      this.initTimer();
+      const endTime = await this.session.readEndTime(attempt);
+      this.attempt.set(attempt);
+      if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE || attempt.finishedOffline) {
+        await Promise.all([this.view.loadNavigation(), this.loadSummary()]);
+        return;
+      }
+      await Promise.all([this.view.loadNavigation(), this.loadPage(attempt.currentpage)]);
+      this.deadline.set(endTime);
+      const { quiz } = this.session.played;
       if (quiz.allowofflineattempts && !this.offline()) {
         void CoreUtils.instance.ignoreErrors(this.keepForOffline(quiz));
       }
@@ -302,11 +226,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     await CoreCourseModulePrefetch.instance.downloadModule(module, this.courseId(), true);
   }
 
-  private initTimer(): void {
-    const endTime = this.attemptAccessInfo?.endtime;
-    this.endTime.set(endTime ? toDeviceTime(endTime) : undefined);
-  }
-
   // Pages
 
   /**
@@ -317,266 +236,114 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
    */
   async changePage(page: number, fromNavigation = false, slot?: number): Promise<void> {
     const current = this.currentPage();
-    if (this.busy() || this.timeIsUp() || !this.mayGoTo(page, fromNavigation)) {
+    if (this.busy() || this.timeIsUp()) {
       return;
     }
-    if (page === current) {
-      this.scrollToQuestion(slot);
-      return;
-    }
-    await this.whileBusy('core.loading', async () => {
-      if (this.showsQuestions()) {
-        await this.sendPage();
-      }
-      await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
-      await this.content().scrollToTop(0);
-      this.scrollToQuestion(slot);
-    });
-  }
-
-  private mayGoTo(page: number, fromNavigation: boolean): boolean {
-    const { currentpage } = this.attempt()!;
-    if (page === SUMMARY) {
-      return true;
-    }
-    if (this.showSummary() && !this.canReturn()) {
-      return false;
-    }
-    const allowed = this.showSummary() ? [currentpage] : [currentpage, currentpage + 1];
-    if (this.quiz()?.isSequential && !allowed.includes(page)) {
-      if (fromNavigation) {
+    if (!this.view.mayOpen(page)) {
+      if (fromNavigation && this.quiz()?.isSequential) {
         void CoreDomUtils.instance.showToast('addon.mod_quiz.onlyinorder', true, 4000);
       }
-      return false;
-    }
-    return true;
-  }
-
-  /** Nothing can be typed meanwhile: it would be neither in what is sent nor on the next page. */
-  private async whileBusy(text: string, work: () => Promise<void>): Promise<void> {
-    this.busy.set(true);
-    const loading = await CoreDomUtils.instance.showModalLoading(text, true);
-    const done = work();
-    await CoreUtils.instance.ignoreErrors(done);
-    this.busy.set(false);
-    await loading.dismiss();
-    await done.catch((error: unknown) => this.sendingFailed(error));
-  }
-
-  private async sendingFailed(error: unknown): Promise<void> {
-    if (errorCodeOf(error) !== ALREADY_CLOSED || this.isDestroyed) {
-      this.showFailure(error, 'addon.mod_quiz.errorsaveattempt');
       return;
     }
-    // It was handed in somewhere else, or its time ran out there.
-    await this.autoSave.forgetPage(this.attempt()!);
-    const alert = await CoreDomUtils.instance.showErrorModal(error);
-    await alert?.onDidDismiss();
-    await this.close();
+    if (page !== current) {
+      await this.whileBusy('core.loading', () => this.turnTo(page)).catch((error) => this.sendingFailed(error));
+    }
+    if (slot) {
+      scrollToQuestion(this.content(), slot);
+    }
+  }
+
+  private async turnTo(page: number): Promise<void> {
+    let copy: Promise<void> | undefined;
+    if (this.showsQuestions()) {
+      await this.sendPage();
+      copy = this.session.refreshCopy(this.session.played.attempt.currentpage);
+    }
+    await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
+    await this.content().scrollToTop(0);
+    await copy;
   }
 
   private async loadPage(page: number): Promise<void> {
-    const attempt = this.attempt()!;
-    const data = await AddonModQuiz.instance.getAttemptData(
-      attempt.id,
-      page,
-      this.preflightData,
-      this.getReadOptions(),
-    );
-    const kept = await AddonModQuizOffline.instance.getAnswers(attempt.id);
-    const questions = CoreQuestion.instance.prepareQuestions(data.questions);
-    if (this.isDestroyed) {
-      return;
-    }
+    await this.view.loadPage(page);
     this.autoSave.stopCheckChangesProcess();
     this.autoSave.cancelAutoSave();
-    this.attempt.set({ ...attempt, currentpage: page });
-    this.mayHaveArrived = false;
-    this.questions.set(CoreQuestion.instance.restoreAnswers(questions, kept));
-    this.previousPage.set(this.quiz()?.isSequential ? NOTHING : page - 1);
-    this.nextPage.set(data.nextpage);
-    this.showSummary.set(false);
-    this.autoSave.startCheckChangesProcess(this.getPlayed()!);
-    if (!this.offline()) {
-      void CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.viewAttempt(attempt.id, page, this.preflightData));
+    this.answers.begin();
+    if (!this.isDestroyed) {
+      this.autoSave.startCheckChangesProcess();
+      this.session.viewPage(page);
     }
   }
 
   private async loadSummary(): Promise<void> {
-    const attempt = this.attempt()!;
-    const questions = await this.readSummary(attempt);
+    await this.view.loadSummary();
     this.autoSave.stopCheckChangesProcess();
-    this.summaryQuestions.set(questions);
-    this.preventSubmitMessages.set(await getPreventSubmitMessages(questions));
-    this.canReturn.set(attempt.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !attempt.finishedOffline);
-    this.dueDateWarning.set(AddonModQuizHelper.instance.getDueDateWarning(this.quiz()!, attempt));
-    this.showSummary.set(true);
-  }
-
-  private async loadNavigation(): Promise<void> {
-    this.navigation.set(await this.readSummary(this.attempt()!));
-    this.reloadNavigaton = false;
-  }
-
-  private async readSummary({ id }: AddonModQuizAttempt): Promise<CoreQuestionRecord[]> {
-    const all = await AddonModQuiz.instance.getAttemptSummary(id, this.preflightData, this.getReadOptions());
-    const questions = CoreQuestion.instance.prepareQuestions(all);
-    return this.offline() ? answeredOnDevice(questions, await AddonModQuizOffline.instance.getAnswers(id)) : questions;
-  }
-
-  protected scrollToQuestion(slot: number | undefined): void {
-    if (slot) {
-      // The page is drawn by then.
-      setTimeout(() =>
-        CoreDomUtils.instance.scrollToElementBySelector(this.content(), `#addon-mod_quiz-question-${slot}`),
-      );
-    }
   }
 
   protected async openNavigation(): Promise<void> {
     if (this.reloadNavigaton) {
       const loading = await CoreDomUtils.instance.showModalLoading();
-      await CoreUtils.instance.ignoreErrors(this.loadNavigation());
+      this.reloadNavigaton = !(await CoreUtils.instance.promiseWorks(this.view.loadNavigation()));
       await loading.dismiss();
     }
     const label: string = Translate.instance.instant('addon.mod_quiz.quiznavigation');
     await openModal(AddonModQuizNavigationModalPage, { page: this }, label);
   }
 
-  /** The page was covered, or in another tab. The attempt may have gone on elsewhere. */
+  /** The attempt may have gone on elsewhere meanwhile. */
   private async comeBack(): Promise<void> {
-    const attempt = this.attempt();
-    if (!attempt || !this.showsQuestions() || this.timeIsUp()) {
+    if (!this.isAnswering()) {
       return;
     }
-    this.autoSave.startCheckChangesProcess(this.getPlayed()!);
+    this.autoSave.startCheckChangesProcess();
     if (this.offline()) {
       return;
     }
-    const fresh = await CoreUtils.instance.ignoreErrors(this.readQuestionsAgain());
-    const checks = CoreQuestion.instance.getSequenceChecks(fresh ?? []);
-    const answers = this.getAnswers();
-    if (Object.values(checks).some(({ name, value }) => answers[name] && answers[name] !== value)) {
-      // What was answered elsewhere is newer.
-      await this.autoSave.forgetPage(attempt);
-      await CoreUtils.instance.ignoreErrors(this.loadPage(attempt.currentpage));
-      void CoreDomUtils.instance.showAlertTranslated('core.notice', 'addon.mod_quiz.changedelsewhere');
-    } else {
-      this.replaceChecks(checks);
+    const { attempt } = this.session.played;
+    try {
+      if (await this.answers.wereOvertaken()) {
+        // What was answered elsewhere is newer.
+        await this.autoSave.forgetPage();
+        await this.loadPage(attempt.currentpage);
+        void CoreDomUtils.instance.showAlertTranslated('core.notice', 'addon.mod_quiz.changedelsewhere');
+      } else if (await AddonModQuizOffline.instance.getAttempt(attempt.id)) {
+        // They didn't reach the site when the user left.
+        await this.autoSave.save();
+      }
+    } catch (error) {
+      // Without a network the page is as it was.
+      if (isAlreadyClosed(error)) {
+        await this.sendingFailed(error);
+      }
     }
   }
 
   // Answers
 
-  protected getAnswers(): CoreQuestionAnswers {
-    return CoreQuestionHelper.instance.getAnswersFromForm(this.formElement()?.nativeElement);
-  }
-
-  protected prepareAnswers(): Promise<CoreQuestionAnswers> {
-    const quiz = this.quiz()!;
-    return this.sending.orOffline(quiz, (offline) =>
-      CoreQuestionHelper.instance.prepareAnswers(
-        this.questions(),
-        this.getAnswers(),
-        offline,
-        this.component,
-        quiz.coursemodule,
-      ),
-    );
-  }
-
   protected userBegins(): void {
     this.autoSave.userBegins();
   }
 
-  /**
-   * Hands in the answers of the page, and with them the attempt when the user or the clock ends it.
-   *
-   * @param extra What a button of a question adds.
-   * @returns The state of the attempt from now on.
-   */
-  protected async processAttempt(
-    userFinish: boolean,
-    timeUp: boolean,
-    retrying = false,
-    extra: CoreQuestionAnswers = {},
-  ): Promise<string> {
-    const quiz = this.quiz()!;
-    const attempt = this.attempt()!;
-    const answers = this.showSummary() ? {} : { ...(await this.prepareAnswers()), ...extra };
-    await this.autoSave.settle();
-    let state: string;
-    try {
-      state = await this.sending.send(quiz, attempt, answers, this.preflightData, userFinish, timeUp);
-    } catch (error) {
-      if (errorCodeOf(error) !== OUT_OF_SEQUENCE) {
-        this.mayHaveArrived = true;
-        throw error;
-      }
-      const isFixed = await CoreUtils.instance.promiseWorks(this.fixSequenceChecks());
-      if (!isFixed || retrying) {
-        throw error;
-      }
-      return this.processAttempt(userFinish, timeUp, true, extra);
-    }
-    this.markChecksAsOld();
-    if (this.offline()) {
-      this.autoSave.cancelAutoSave();
-    } else {
-      await this.autoSave.forgetPage(attempt);
-    }
-    this.autoSave.hideAutoSaveError();
+  private async sendPage(extra?: CoreQuestionAnswers): Promise<void> {
+    await this.processAttempt({ extra });
+  }
+
+  private async processAttempt(options: AddonModQuizHandInOptions): Promise<string> {
+    const state = await this.syncBlock.hold(this.handIn.processAttempt(options));
     this.reloadNavigaton = true;
-    CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !this.offline(), this.siteId);
-    await CoreQuestionHelper.instance.clearTmpData(this.questions(), this.component, quiz.coursemodule);
     return state;
   }
 
-  private async sendPage(extra?: CoreQuestionAnswers): Promise<void> {
-    const { currentpage } = this.attempt()!;
-    await this.syncBlock.hold(this.processAttempt(false, false, false, extra));
-    if (this.quiz()?.allowofflineattempts && !this.offline()) {
-      // The copy for the time without a network must know what the site knows now.
-      await CoreUtils.instance.ignoreErrors(this.readQuestionsAgain(currentpage));
-    }
-  }
-
-  private async readQuestionsAgain(page = this.attempt()!.currentpage): Promise<CoreQuestionRecord[]> {
-    const { id } = this.attempt()!;
-    return (await AddonModQuiz.instance.getAttemptData(id, page, this.preflightData, this.getReadOptions())).questions;
-  }
-
-  private async fixSequenceChecks(): Promise<void> {
-    this.replaceChecks(CoreQuestion.instance.getSequenceChecks(await this.readQuestionsAgain()));
-  }
-
-  /**
-   * The site has taken the page, so its questions have gone on. If the next page can't be loaded, the user goes on with
-   * this one, and what is changed on it must not pass for an answer to the state before.
-   */
-  private markChecksAsOld(): void {
-    if (!this.offline()) {
-      const checks = CoreQuestion.instance.getSequenceChecks(this.questions());
-      Object.values(checks).forEach((check) => (check.value = UNKNOWN_CHECK));
-      this.replaceChecks(checks);
-    }
-  }
-
-  private replaceChecks(checks: CoreQuestionSequenceChecks): void {
-    this.mayHaveArrived = false;
-    this.questionComponents().forEach((question) => question.replaceSequenceCheck(checks));
-  }
-
-  protected async behaviourButtonClicked(button: CoreQuestionBehaviourButton): Promise<void> {
+  protected async behaviourButtonClicked({ answers }: CoreQuestionBehaviourButton): Promise<void> {
     if (this.busy()) {
       return;
     }
     await this.whileBusy('core.sending', async () => {
-      await this.sendPage(button.answers);
-      await this.loadPage(this.attempt()!.currentpage);
-      const slot = /^q\d+:(\d+)_/.exec(Object.keys(button.answers)[0] ?? '')?.[1];
-      this.scrollToQuestion(Number(slot));
-    });
+      await this.sendPage(answers);
+      await this.loadPage(this.session.played.attempt.currentpage);
+    }).catch((error) => this.sendingFailed(error));
+    const slot = /^q\d+:(\d+)_/.exec(Object.keys(answers)[0] ?? '')?.[1];
+    scrollToQuestion(this.content(), Number(slot));
   }
 
   protected abortQuiz(): void {
@@ -589,6 +356,37 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     void this.autoSave.showAutoSaveError(event);
   }
 
+  /**
+   * One thing after the other, and nothing can be typed meanwhile: it would be neither in what is sent nor on the next
+   * page.
+   */
+  private async whileBusy<T>(text: string, work: () => Promise<T>): Promise<T> {
+    const done = this.working.then(async () => {
+      this.busy.set(true);
+      // The time may run out while the user is somewhere else.
+      const loading = this.isCovered ? undefined : await CoreDomUtils.instance.showModalLoading(text, true);
+      try {
+        return await work();
+      } finally {
+        this.busy.set(false);
+        // Going back would only close the overlay.
+        await loading?.dismiss();
+      }
+    });
+    this.working = CoreUtils.instance.ignoreErrors(done);
+    return done;
+  }
+
+  private async sendingFailed(error: unknown): Promise<void> {
+    if (!isAlreadyClosed(error) || this.isDestroyed) {
+      this.showFailure(error, 'addon.mod_quiz.errorsaveattempt');
+      return;
+    }
+    // It was handed in somewhere else, or its time ran out there.
+    await this.autoSave.forgetPage();
+    await this.closeAfter(error);
+  }
+
   // The end
 
   protected async timeUp(): Promise<void> {
@@ -599,71 +397,94 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   protected async finishAttempt(userFinish: boolean, timeUp = false): Promise<void> {
-    if (userFinish) {
-      try {
-        await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_quiz.confirmclose'));
-      } catch {
-        return;
-      }
+    const question: string = Translate.instance.instant('addon.mod_quiz.confirmclose');
+    if (userFinish && !(await CoreUtils.instance.promiseWorks(CoreDomUtils.instance.showConfirm(question)))) {
+      return;
     }
-    // Later tries are made quietly.
-    const loading = this.timeIsUp() ? undefined : await CoreDomUtils.instance.showModalLoading('core.sending', true);
-    this.busy.set(true);
-    const sent = this.syncBlock.hold(this.processAttempt(userFinish, timeUp));
-    await CoreUtils.instance.ignoreErrors(sent);
-    // Going back would only close the overlay.
-    await loading?.dismiss();
-    this.busy.set(false);
     try {
-      await this.afterTheEnd(await sent, timeUp);
+      const state = await this.whileBusy('core.sending', () => this.processAttempt({ finish: userFinish, timeUp }));
+      await this.afterTheEnd(state, timeUp);
     } catch (error) {
-      await this.endFailed(error, timeUp);
+      await (timeUp && !isAlreadyClosed(error) ? this.handInLater() : this.sendingFailed(error));
     }
   }
 
   private async afterTheEnd(state: string, timeUp: boolean): Promise<void> {
     this.timeIsUp.set(false);
-    if (timeUp && state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.offline()) {
-      // The site's clock counts, and it isn't there yet. With a device that is far ahead, it takes longer and longer.
-      postponeSiteTime(this.attemptAccessInfo!.endtime!, Math.min(60, TIME_UP_RETRY * 2 ** this.earlyEnds++));
-      this.timeUpCalled = false;
-      this.initTimer();
+    if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.offline()) {
+      if (timeUp) {
+        this.timeUpCalled = false;
+        this.deadline.postpone();
+      } else {
+        // Answers from a time without the site were lost, so the user has to look at them again.
+        await this.loadSummary();
+      }
       return;
     }
     if (state === AddonModQuizProvider.ATTEMPT_OVERDUE && timeUp) {
-      this.endTime.set(undefined);
+      this.deadline.set(undefined);
       this.attempt.update((attempt) => attempt && { ...attempt, state });
       await this.loadSummary();
       return;
     }
     if (timeUp) {
-      void CoreDomUtils.instance.showToast('addon.mod_quiz.handedinintime', true, 5000);
+      const text = this.offline() ? 'addon.mod_quiz.timeisup' : 'addon.mod_quiz.handedinintime';
+      void CoreDomUtils.instance.showToast(text, true, 5000);
     }
     await this.close();
   }
 
-  private async endFailed(error: unknown, timeUp: boolean): Promise<void> {
-    if (!timeUp || errorCodeOf(error) === ALREADY_CLOSED) {
-      await this.sendingFailed(error);
+  /** The answers are fixed from here on. They are on the device, and go to the site as soon as it can be reached. */
+  private async handInLater(): Promise<void> {
+    this.timeIsUp.set(true);
+    await this.handIn.keepForLater();
+    this.tryAgainSoon();
+  }
+
+  private tryAgainSoon(): void {
+    this.timeUpTimer = setTimeout(() => void this.handInNow(), TIME_UP_RETRY * 1000);
+  }
+
+  private async handInNow(): Promise<void> {
+    const state = await this.syncBlock.hold(this.session.goOnline());
+    if (this.isDestroyed) {
       return;
     }
-    // The answers are fixed from here on. They are on the device, and go to the site as soon as it can be reached.
-    this.timeUpCalled = false;
-    this.timeIsUp.set(true);
-    this.autoSave.stopCheckChangesProcess();
-    this.autoSave.cancelAutoSave();
-    const answers = this.showSummary() ? {} : this.getAnswers();
-    await AddonModQuizOffline.instance.saveAttempt(this.quiz()!, this.attempt()!, answers, { timeUp: true });
-    this.timeUpTimer = setTimeout(() => void this.timeUp(), TIME_UP_RETRY * 1000);
+    if (!state) {
+      this.tryAgainSoon();
+      return;
+    }
+    if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.view.showSummary()) {
+      // There is time left, and the questions have gone on.
+      this.answers.wereTaken();
+      await CoreUtils.instance.ignoreErrors(this.loadPage(this.session.played.attempt.currentpage));
+    }
+    await this.afterTheEnd(state, true);
+  }
+
+  private async closeAfter(error: unknown): Promise<void> {
+    const alert = await CoreDomUtils.instance.showErrorModal(error);
+    await alert?.onDidDismiss();
+    await this.close();
   }
 
   private async close(): Promise<void> {
     this.forceLeave = true;
-    if (!this.offline()) {
-      const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), this.quiz()!.coursemodule, this.siteId);
+    const quiz = this.quiz();
+    if (quiz && !this.offline()) {
+      const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), quiz.coursemodule, this.siteId);
       void CoreUtils.instance.ignoreErrors(done);
     }
-    // Going back would only close what lies over the page: the list of questions, or a question that is just leaving.
+    if (this.isCovered) {
+      // Going back would close what the user is at. This page goes when they come back to it.
+      this.loaded.set(false);
+    } else {
+      await this.goBack();
+    }
+  }
+
+  private async goBack(): Promise<void> {
+    // What lies over the page would be closed in its place: the list of questions, or a question that is just leaving.
     await CoreApp.instance.closeModal();
     await (await AlertController.instance.getTop())?.dismiss(undefined, 'backdrop');
     await CoreNavigator.instance.back();
@@ -671,12 +492,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   /** @returns Whether the page may close. */
   private async saveBeforeLeaving(): Promise<boolean> {
-    this.busy.set(true);
-    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
-    const isSent = await CoreUtils.instance.promiseWorks(this.syncBlock.hold(this.processAttempt(false, false)));
-    await loading.dismiss();
-    this.busy.set(false);
-    if (!isSent) {
+    if (!(await CoreUtils.instance.promiseWorks(this.whileBusy('core.sending', () => this.sendPage())))) {
       const question: string = Translate.instance.instant('addon.mod_quiz.confirmleavequizonerror');
       await CoreDomUtils.instance.showConfirm(question);
       // What is on the device is sent later.
@@ -685,28 +501,4 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.forceLeave = true;
     return true;
   }
-
-  private getPlayed(): AddonModQuizPlayed | undefined {
-    const [quiz, attempt] = [this.quiz(), this.attempt()];
-    return (
-      quiz &&
-      attempt && {
-        quiz,
-        attempt,
-        preflightData: this.preflightData,
-        offline: this.offline,
-        checksAreOld: (answers) => this.mayHaveArrived || hasUnknownChecks(answers),
-        refreshChecks: () => this.fixSequenceChecks(),
-      }
-    );
-  }
-
-  private getReadOptions(): AddonModQuizReadOptions {
-    const readingStrategy = this.offline() ? ReadingStrategy.PreferCache : ReadingStrategy.OnlyNetwork;
-    return { cmId: this.quiz()?.coursemodule, readingStrategy };
-  }
-}
-
-function errorCodeOf(error: unknown): string | undefined {
-  return (error as { errorcode?: string } | undefined)?.errorcode;
 }

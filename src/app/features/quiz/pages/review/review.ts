@@ -13,7 +13,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreQuestion, CoreQuestionComponent, CoreQuestionRecord } from '@/features/question';
+import { CoreQuestion, CoreQuestionRecord } from '@/features/question';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreDomUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
@@ -21,7 +21,7 @@ import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
-import { AddonModQuizQuestionHeaderComponent } from '../../components/question-header/question-header';
+import { AddonModQuizQuestionsComponent, scrollToQuestion } from '../../components/questions/questions';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizQuiz, AddonModQuizReview } from '../../services/quiz-records';
 import { AddonModQuizReviewedAttempt, summarizeReview } from './summary';
@@ -35,13 +35,12 @@ const NOTHING = -2;
 @Component({
   selector: 'page-addon-mod-quiz-review',
   imports: [
-    AddonModQuizQuestionHeaderComponent,
+    AddonModQuizQuestionsComponent,
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
-    CoreQuestionComponent,
     IonButton,
     IonCard,
     IonCardHeader,
@@ -102,19 +101,12 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
       void this.content().scrollToTop(0);
     }
     if (slot) {
-      this.scrollToQuestion(slot);
+      scrollToQuestion(this.content(), slot);
     }
   }
 
   switchMode(): void {
     this.page.update((page) => (page === ALL ? 0 : ALL));
-  }
-
-  protected scrollToQuestion(slot: number): void {
-    // The page is drawn by then.
-    setTimeout(() =>
-      CoreDomUtils.instance.scrollToElementBySelector(this.content(), `#addon-mod_quiz-question-${slot}`),
-    );
   }
 
   protected async refreshData(refresher: { complete(): void }): Promise<void> {

@@ -1,0 +1,84 @@
+import type { CoreQuestionAnswers } from '@/features/question';
+import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
+import type { AddonModQuizAutoSave } from './auto-save';
+import type { AddonModQuizPageAnswers } from './page-answers';
+import type { AddonModQuizSession } from './session';
+
+const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
+const ALREADY_CLOSED = 'attemptalreadyclosed';
+
+/** What ends when a page is handed in. */
+export interface AddonModQuizHandInOptions {
+  /** The user ends the attempt. */
+  finish?: boolean;
+  /** Its time does. */
+  timeUp?: boolean;
+  /** What a button of a question adds. */
+  extra?: CoreQuestionAnswers;
+}
+
+/** Hands in the page on screen; from the summary, which has no answers, only the end of the attempt. */
+export class AddonModQuizHandIn {
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  constructor(
+    private readonly session: AddonModQuizSession,
+    private readonly answers: AddonModQuizPageAnswers,
+    private readonly autoSave: AddonModQuizAutoSave,
+  ) {}
+
+  /** @returns The state of the attempt from now on. */
+  async processAttempt(options: AddonModQuizHandInOptions, retrying = false): Promise<string> {
+    const { finish = false, timeUp = false, extra } = options;
+    const answers = { ...(await this.answers.prepare()), ...extra };
+    await this.autoSave.settle();
+    let state: string;
+    try {
+      state = await this.session.send(answers, finish, timeUp);
+    } catch (error) {
+      if (errorCodeOf(error) !== OUT_OF_SEQUENCE) {
+        this.answers.sendingFailed();
+        throw error;
+      }
+      const isFixed = await CoreUtils.instance.promiseWorks(this.answers.refreshChecks());
+      if (!isFixed || retrying) {
+        throw error;
+      }
+      return this.processAttempt(options, true);
+    }
+    await this.wasTaken();
+    return state;
+  }
+
+  /** The site can't be told that the time is over: the answers are fixed, and wait on the device. */
+  async keepForLater(): Promise<void> {
+    this.autoSave.stopCheckChangesProcess();
+    this.autoSave.cancelAutoSave();
+    await this.autoSave.settle();
+    // Better without a file than not at all.
+    const answers = await this.answers.prepareForDevice().catch(() => this.answers.read());
+    await this.session.keepForLater(answers);
+  }
+
+  private async wasTaken(): Promise<void> {
+    const isOnline = !this.session.offline();
+    if (isOnline) {
+      this.answers.wereTaken();
+      await this.autoSave.forgetPage();
+    } else {
+      this.autoSave.cancelAutoSave();
+    }
+    this.autoSave.hideAutoSaveError();
+    CoreDomUtils.instance.triggerFormSubmittedEvent(this.answers.form(), isOnline, this.siteId);
+    await this.answers.clear();
+  }
+}
+
+/** It was handed in somewhere else, or its time ran out there. */
+export function isAlreadyClosed(error: unknown): boolean {
+  return errorCodeOf(error) === ALREADY_CLOSED;
+}
+
+function errorCodeOf(error: unknown): string | undefined {
+  return (error as { errorcode?: string } | undefined)?.errorcode;
+}

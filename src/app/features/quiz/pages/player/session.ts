@@ -1,0 +1,198 @@
+import { signal } from '@angular/core';
+import { CoreSilentError } from '@/classes/errors';
+import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreApp, CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { answeredOnDevice } from '../../services/attempt-questions';
+import { readSituation } from '../../services/attempt-situation';
+import { AddonModQuiz, AddonModQuizReadOptions } from '../../services/quiz';
+import { AddonModQuizHelper } from '../../services/quiz-helper';
+import { AddonModQuizOffline } from '../../services/quiz-offline';
+import type {
+  AddonModQuizAccessInformation,
+  AddonModQuizAttempt,
+  AddonModQuizAttemptPage,
+  AddonModQuizPreflightData,
+  AddonModQuizQuiz,
+} from '../../services/quiz-records';
+import { AddonModQuizSync } from '../../services/quiz-sync';
+import { recallSiteClock } from '../../services/site-clock';
+
+/**
+ * An attempt that is being played: where its questions come from, and where the answers go. In quizzes that allow it,
+ * that is the device for as long as the site can't be reached.
+ */
+export class AddonModQuizSession {
+  readonly quiz = signal<AddonModQuizQuiz | undefined>(undefined);
+  readonly attempt = signal<AddonModQuizAttempt | undefined>(undefined);
+  /** Whether the attempt is played without the site at the moment. */
+  readonly offline = signal(false);
+  /** Filled by the access rules; the site wants it with every call. */
+  readonly preflightData: AddonModQuizPreflightData = {};
+
+  private accessInfo!: AddonModQuizAccessInformation;
+  /** The one to go on with. Without it a new one begins. */
+  private openAttempt?: AddonModQuizAttempt;
+
+  /** Once an attempt has begun. */
+  get played(): { quiz: AddonModQuizQuiz; attempt: AddonModQuizAttempt } {
+    return { quiz: this.quiz()!, attempt: this.attempt()! };
+  }
+
+  /** @returns Whether there is an attempt to go on with. */
+  async load(courseId: number, quizId: number): Promise<boolean> {
+    await recallSiteClock();
+    const { quiz, accessInfo, openAttempt, offline } = await readSituation(courseId, quizId);
+    this.accessInfo = accessInfo;
+    this.openAttempt = openAttempt;
+    this.offline.set(offline);
+    this.quiz.set(quiz);
+    return !!openAttempt;
+  }
+
+  /** Begins an attempt or goes on with the open one, and sends what the device has kept of it. */
+  async begin(): Promise<AddonModQuizAttempt> {
+    const quiz = this.quiz()!;
+    const attempt = await this.orOffline((offline) =>
+      AddonModQuizHelper.instance.getAndCheckPreflightData(
+        quiz,
+        this.accessInfo,
+        this.preflightData,
+        this.openAttempt,
+        offline,
+        false,
+        'addon.mod_quiz.startattempt',
+      ),
+    );
+    // Its time runs: whatever fails from here on, the next try goes on with it.
+    this.openAttempt = attempt;
+    const sent = await this.orOffline(async (offline) => (offline ? undefined : this.sendKept(attempt)));
+    if (sent?.warning) {
+      const alert = await CoreDomUtils.instance.showErrorModal(sent.warning);
+      await alert?.onDidDismiss();
+    }
+    return sent?.attempt ?? attempt;
+  }
+
+  /** When the attempt must be handed in, by the site's clock. */
+  async readEndTime({ id }: AddonModQuizAttempt): Promise<number | undefined> {
+    const quizId = this.quiz()!.id;
+    const { endtime } = await this.read((options) =>
+      AddonModQuiz.instance.getAttemptAccessInformation(quizId, id, options),
+    );
+    return endtime;
+  }
+
+  readPage(page: number): Promise<AddonModQuizAttemptPage> {
+    const { id } = this.played.attempt;
+    return this.read((options) => AddonModQuiz.instance.getAttemptData(id, page, this.preflightData, options));
+  }
+
+  /** All questions, and how far each is. */
+  async readSummary(): Promise<CoreQuestionRecord[]> {
+    const { id } = this.played.attempt;
+    const all = await this.read((options) => AddonModQuiz.instance.getAttemptSummary(id, this.preflightData, options));
+    const questions = CoreQuestion.instance.prepareQuestions(all);
+    return this.offline() ? answeredOnDevice(questions, await AddonModQuizOffline.instance.getAnswers(id)) : questions;
+  }
+
+  /** The questions of a page as the site has them at this moment. Fails when it can't be asked. */
+  async readQuestionsOnSite(page = this.played.attempt.currentpage): Promise<CoreQuestionRecord[]> {
+    const { quiz, attempt } = this.played;
+    const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };
+    return (await AddonModQuiz.instance.getAttemptData(attempt.id, page, this.preflightData, options)).questions;
+  }
+
+  /** The site has taken a page: the copy for the time without a network must know what the site knows now. */
+  async refreshCopy(page: number): Promise<void> {
+    if (this.quiz()?.allowofflineattempts && !this.offline()) {
+      await CoreUtils.instance.ignoreErrors(this.readQuestionsOnSite(page));
+    }
+  }
+
+  /** The page on which the attempt goes on later. */
+  viewPage(page: number): void {
+    if (!this.offline()) {
+      const { id } = this.played.attempt;
+      void CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.viewAttempt(id, page, this.preflightData));
+    }
+  }
+
+  /**
+   * Hands in a page.
+   *
+   * @returns The state of the attempt from now on.
+   */
+  async send(answers: CoreQuestionAnswers, finish: boolean, timeUp: boolean): Promise<string> {
+    const { quiz, attempt } = this.played;
+    const wasOffline = this.offline();
+    const state = await this.orOffline((offline) =>
+      AddonModQuiz.instance.processAttempt(quiz, attempt, answers, this.preflightData, finish, timeUp, offline),
+    );
+    // Once the network is back, this page goes the way of those before it: with the files that were kept for it.
+    return (wasOffline && (await this.goOnline())) || state;
+  }
+
+  /** The site couldn't be told that the time is over. From now on the device has the answers, and sends them. */
+  async keepForLater(answers: CoreQuestionAnswers): Promise<void> {
+    const { quiz, attempt } = this.played;
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers, { timeUp: true });
+    this.offline.set(true);
+  }
+
+  /**
+   * Sends what was answered without the site.
+   *
+   * @returns The state of the attempt; nothing when the site still can't be reached.
+   */
+  async goOnline(): Promise<string | undefined> {
+    if (!CoreApp.instance.isOnline()) {
+      return undefined;
+    }
+    try {
+      const { attempt, warning } = await this.sendKept(this.played.attempt);
+      this.offline.set(false);
+      if (warning) {
+        void CoreDomUtils.instance.showErrorModal(warning);
+      }
+      return attempt.state;
+    } catch {
+      // It goes on without the site. What is kept is sent later.
+      return undefined;
+    }
+  }
+
+  /** Does something with the site, or again without it, once it can't be reached and the quiz allows that. */
+  async orOffline<T>(work: (offline: boolean) => Promise<T>): Promise<T> {
+    if (!this.offline()) {
+      try {
+        return await work(false);
+      } catch (error) {
+        const isAnswer = error instanceof CoreSilentError || CoreUtils.instance.isWebServiceError(error);
+        if (isAnswer || !this.quiz()?.allowofflineattempts) {
+          throw error;
+        }
+        this.offline.set(true);
+      }
+    }
+    return work(true);
+  }
+
+  private async sendKept(attempt: AddonModQuizAttempt): Promise<{ attempt: AddonModQuizAttempt; warning?: string }> {
+    const waiting = await AddonModQuizOffline.instance.getAttempt(attempt.id);
+    if (!waiting) {
+      return { attempt };
+    }
+    const { state, warnings } = await AddonModQuizSync.instance.sendAttempt(this.quiz()!, waiting, this.preflightData);
+    return { attempt: { ...attempt, state, finishedOffline: false }, warning: warnings[0] };
+  }
+
+  private read<T>(reader: (options: AddonModQuizReadOptions) => Promise<T>): Promise<T> {
+    return this.orOffline((offline) =>
+      reader({
+        cmId: this.quiz()?.coursemodule,
+        readingStrategy: offline ? ReadingStrategy.PreferCache : ReadingStrategy.OnlyNetwork,
+      }),
+    );
+  }
+}
