@@ -19,7 +19,8 @@ export interface AddonModQuizSituation {
 export async function readSituation(courseId: number, quizId: number): Promise<AddonModQuizSituation> {
   const isOnline = CoreApp.instance.isOnline();
   const readingStrategy = isOnline ? ReadingStrategy.PreferNetwork : ReadingStrategy.PreferCache;
-  const quiz = await AddonModQuiz.instance.getQuizById(courseId, quizId, { readingStrategy });
+  // Its settings were read a moment ago, by the screen that leads here.
+  const quiz = await AddonModQuiz.instance.getQuizById(courseId, quizId);
   const options = { cmId: quiz.coursemodule, readingStrategy };
   const [accessInfo, attempts, syncTime] = await Promise.all([
     AddonModQuiz.instance.getQuizAccessInformation(quiz.id, options),

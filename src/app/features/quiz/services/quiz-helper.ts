@@ -88,7 +88,7 @@ export class AddonModQuizHelperProvider {
     if (!attempt) {
       return this.start(quiz, preflightData);
     }
-    if (offline) {
+    if (offline || !Object.keys(preflightData).length) {
       return attempt;
     }
     const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };

@@ -76,9 +76,11 @@ function positionInside(scroller: HTMLElement, element: HTMLElement): [number, n
   const outer = scroller.getBoundingClientRect();
   // A body that the user cannot scroll sideways must not be left shifted.
   const sideways = getComputedStyle(scroller).overflowX !== 'hidden';
+  // Something fixed may lie over the top.
+  const margin = parseFloat(getComputedStyle(element).scrollMarginTop) || 0;
   return [
     scroller.scrollLeft + (sideways ? inner.left - outer.left - scroller.clientLeft : 0),
-    scroller.scrollTop + inner.top - outer.top - scroller.clientTop,
+    scroller.scrollTop + inner.top - outer.top - scroller.clientTop - margin,
   ];
 }
 

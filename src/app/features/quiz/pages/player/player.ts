@@ -254,14 +254,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   private async turnTo(page: number): Promise<void> {
-    let copy: Promise<void> | undefined;
     if (this.showsQuestions()) {
       await this.sendPage();
-      copy = this.session.refreshCopy(this.session.played.attempt.currentpage);
+      void this.session.refreshCopy(this.session.played.attempt.currentpage);
     }
     await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
-    await this.content().scrollToTop(0);
-    await copy;
+    void this.content().scrollToTop(0);
   }
 
   private async loadPage(page: number): Promise<void> {
