@@ -48,6 +48,19 @@ describe('people on screen', () => {
     await expect.element(button).not.toBeInTheDocument();
   });
 
+  it('are seen from the site where the course is its home page', async () => {
+    await start();
+    const appliesTo = vi.fn(() => false);
+    const handler = { name: 'Test', group: 'action', isEnabled: () => true, appliesTo } as const;
+    TestBed.inject(CoreUserDelegate).registerHandler({
+      ...handler,
+      getDisplayData: () => ({ title: '', action: vi.fn() }),
+    });
+    await openPages(`/home/user/${TEACHER};courseId=${CoreSites.instance.getCurrentSiteHomeId()}`);
+    await expect.element(page.getByRole('heading', { name: 'Daniel Weiss' })).toBeVisible();
+    await eventually(() => expect(appliesTo).toHaveBeenCalledWith(expect.anything(), undefined));
+  });
+
   it('who left the course are there again after a refresh, when they have come back', async () => {
     const demo = await start('admin');
     const pages = await openPages(`/home/user/${ARCHIVIST};courseId=${OPEN_COURSE}`);

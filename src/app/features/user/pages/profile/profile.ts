@@ -51,7 +51,13 @@ import type { CoreUserProfile, CoreUserProfileRefreshedData } from '../../servic
 })
 export class CoreUserProfilePage implements OnInit {
   readonly userId = input.required({ transform: idParam });
-  readonly courseId = input(undefined, { transform: numberParam });
+  /** None for the site's home page too, to which everybody belongs. */
+  readonly courseId = input(undefined, {
+    transform: (value: unknown) => {
+      const id = numberParam(value);
+      return id === CoreSites.instance.getCurrentSiteHomeId() ? undefined : id;
+    },
+  });
 
   protected readonly user = signal<CoreUserProfile | undefined>(undefined);
   protected readonly userLoaded = signal(false);
@@ -154,13 +160,17 @@ export class CoreUserProfilePage implements OnInit {
   }
 
   private loadHandlers(user: CoreUserProfile): void {
+    // At a refresh the entries stay until all have answered again.
+    const isRefresh = this.userLoaded();
     this.handlersSubscription?.unsubscribe();
-    this.isLoadingHandlers.set(true);
+    this.isLoadingHandlers.set(!isRefresh);
     this.handlersSubscription = this.delegate
       .observeProfileHandlers(user, this.courseId())
       .subscribe(({ handlers, loaded }) => {
-        this.handlers.set(handlers);
-        this.isLoadingHandlers.set(!loaded);
+        if (loaded || !isRefresh) {
+          this.handlers.set(handlers);
+          this.isLoadingHandlers.set(!loaded);
+        }
       });
   }
 
