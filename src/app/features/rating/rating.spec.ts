@@ -6,7 +6,13 @@ import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
-import { CoreRatingAggregateComponent, CoreRatingOffline, CoreRatingRateComponent, CoreRatingSync } from './index';
+import {
+  CoreRating,
+  CoreRatingAggregateComponent,
+  CoreRatingOffline,
+  CoreRatingRateComponent,
+  CoreRatingSync,
+} from './index';
 import { getRatingChoices } from './services/rating-info';
 
 const FORUM = 2100;
@@ -26,8 +32,8 @@ describe('the rating of a post', () => {
   });
 
   /** The rating, and what all ratings come to. */
-  function show(): HTMLElement {
-    const item = { itemid: POST, canrate: true, rating: 4, canviewaggregate: true, aggregatestr: '4', count: 1 };
+  function show(canrate = true): HTMLElement {
+    const item = { itemid: POST, canrate, rating: 4, canviewaggregate: true, aggregatestr: '4', count: 1 };
     const ratingInfo = {
       component: 'mod_forum',
       ratingarea: 'post',
@@ -105,6 +111,23 @@ describe('the rating of a post', () => {
     await eventually(() => expect(page.innerText).not.toContain('Not sent yet'));
     expect(page.innerText).toMatch(/Average rating: 7/);
     expect([chosen(page), await CoreRatingOffline.instance.hasRatings(POSTS)]).toEqual([7, false]);
+  });
+
+  it('can be given up when the site doesn’t take it any more', async () => {
+    const error = { errorcode: 'late', message: 'Too late' };
+    await demo.control({ faults: [{ kind: 'error', function: 'core_rating_add_rating', error, times: 2 }] });
+    CoreApp.instance.setForceOffline(true);
+    const change = { itemId: POST, rating: 9, ratedUserId: 4, scaleId: SCALE, aggregateMethod: 1 };
+    expect(await CoreRating.instance.addRating(POSTS, change)).toBe(false);
+    CoreApp.instance.setForceOffline(false);
+    await CoreRatingSync.instance.syncRatings(POSTS);
+
+    const page = show(false);
+    await eventually(() => expect(page.innerText).toContain('Too late'));
+    await choose(page, 'None');
+    await answerAlert('OK');
+    await eventually(() => expect(page.innerText).not.toContain('Not sent yet'));
+    expect([chosen(page), await CoreRatingOffline.instance.hasRatings(POSTS)]).toEqual([4, false]);
   });
 
   it('is one of the scale’s words, or a number from the highest to none', () => {

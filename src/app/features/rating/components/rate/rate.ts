@@ -43,12 +43,14 @@ export class CoreRatingRateComponent {
   protected readonly unset = UNSET_RATING;
   protected readonly choices = computed(() => getRatingChoices(this.ratingInfo(), this.scaleId()));
   protected readonly item = computed(() => findRatingItem(this.ratingInfo(), this.itemId()));
-  protected readonly shown = computed(() => {
-    const item = this.item();
-    return CoreRating.instance.isAvailable() && !!item && (!!item.canrate || typeof item.rating === 'number');
-  });
   /** The rating that the site doesn't have yet. */
   protected readonly waiting = signal<{ rating: number; refusal?: string } | undefined>(undefined);
+  /** Also what the site refused for good can be changed, or it would wait for ever. */
+  protected readonly canChange = computed(() => !!this.item()?.canrate || !!this.waiting());
+  protected readonly shown = computed(() => {
+    const item = this.item();
+    return CoreRating.instance.isAvailable() && !!item && (this.canChange() || typeof item.rating === 'number');
+  });
   /** What the site has. */
   private readonly given = linkedSignal(() => this.item()?.rating ?? UNSET_RATING);
   protected readonly rating = linkedSignal(() => this.waiting()?.rating ?? this.given());
@@ -61,7 +63,8 @@ export class CoreRatingRateComponent {
     const observer = CoreEvents.on<CoreRatingItemSet>(
       CoreRatingSyncProvider.SYNCED_EVENT,
       (set) => {
-        if (set.itemSetId === this.itemSetId() && set.component === this.ratingInfo()?.component) {
+        const isThis = set.itemSetId === this.itemSetId() && set.component === this.ratingInfo()?.component;
+        if (isThis && !this.isSaving()) {
           void this.synchronised();
         }
       },
@@ -84,17 +87,14 @@ export class CoreRatingRateComponent {
       };
       if (await CoreRating.instance.addRating(this.itemSet(), change, this.siteId)) {
         this.given.set(rating);
-        this.waiting.set(undefined);
-      } else {
-        this.waiting.set({ rating });
       }
       this.onUpdate.emit();
     } catch (error) {
       this.rating.set(former);
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
-    } finally {
-      this.isSaving.set(false);
     }
+    this.isSaving.set(false);
+    await this.findWaiting(this.itemSet(), this.itemId());
   }
 
   private async synchronised(): Promise<void> {
