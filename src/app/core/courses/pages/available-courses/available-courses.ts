@@ -7,6 +7,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { readKnownFirst } from '@/services/sites/known-first';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
@@ -74,11 +75,14 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
 
   private async loadCourses(): Promise<void> {
     try {
-      const [siteHomeId, courses] = await Promise.all([
-        CoreSites.instance.getSiteHomeId(),
-        CoreCourses.instance.getCoursesByField(),
-      ]);
-      this.courses.set(courses.filter(({ id }) => id !== siteHomeId));
+      const siteHomeId = await CoreSites.instance.getSiteHomeId();
+      await readKnownFirst(
+        (options) => CoreCourses.instance.getCoursesByField(undefined, undefined, options),
+        (courses) => {
+          this.courses.set(courses.filter(({ id }) => id !== siteHomeId));
+          this.coursesLoaded.set(true);
+        },
+      );
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
     }

@@ -14,6 +14,8 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
+import { readKnownFirst } from '@/services/sites/known-first';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
@@ -98,7 +100,13 @@ export class CoreCoursesCategoriesPage implements OnInit {
 
   private async fetchCategories(): Promise<void> {
     try {
-      this.level.set(await readLevel(this.categoryId() ?? 0));
+      await readKnownFirst(
+        (options) => readLevel(this.categoryId() ?? 0, options),
+        (level) => {
+          this.level.set(level);
+          this.categoriesLoaded.set(true);
+        },
+      );
       this.failure.set(undefined);
     } catch (error) {
       if (this.categories().length || this.courses().length) {
@@ -110,13 +118,13 @@ export class CoreCoursesCategoriesPage implements OnInit {
   }
 }
 
-async function readLevel(id: number): Promise<Level> {
+async function readLevel(id: number, options: CoreReadOptions): Promise<Level> {
   if (!id) {
-    return { subcategories: await CoreCourses.instance.getCategories(0), courses: [] };
+    return { subcategories: await CoreCourses.instance.getCategories(0, false, options), courses: [] };
   }
   const [categories, courses] = await Promise.all([
-    CoreCourses.instance.getCategories(id, true),
-    CoreCourses.instance.getCoursesByField('category', id),
+    CoreCourses.instance.getCategories(id, true, options),
+    CoreCourses.instance.getCoursesByField('category', id, options),
   ]);
   return {
     category: categories.find((category) => category.id === id),
