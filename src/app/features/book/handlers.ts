@@ -35,7 +35,10 @@ export const bookDownload: CoreCourseModulePrefetchHandler = {
   isEnabled: () => true,
   hasContents: true,
   download: async ({ id }, courseId, options) => {
-    const { AddonModBook } = await import('./services/book');
-    return (await AddonModBook.instance.getBook(courseId, id, options)).introfiles;
+    const [{ AddonModBook }, { introFilesOf }] = await Promise.all([
+      import('./services/book'),
+      import('@/core/courses/services/activity-records'),
+    ]);
+    return introFilesOf(await AddonModBook.instance.getBook(courseId, id, options));
   },
 };

@@ -20,7 +20,10 @@ export const folderDownload: CoreCourseModulePrefetchHandler = {
   isEnabled: () => true,
   hasContents: true,
   download: async ({ id }, courseId, options) => {
-    const { AddonModFolder } = await import('./services/folder');
-    return (await AddonModFolder.instance.getFolder(courseId, id, options)).introfiles;
+    const [{ AddonModFolder }, { introFilesOf }] = await Promise.all([
+      import('./services/folder'),
+      import('@/core/courses/services/activity-records'),
+    ]);
+    return introFilesOf(await AddonModFolder.instance.getFolder(courseId, id, options));
   },
 };

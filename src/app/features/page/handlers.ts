@@ -22,8 +22,10 @@ export const pageDownload: CoreCourseModulePrefetchHandler = {
   isEnabled: () => true,
   hasContents: true,
   download: async ({ id }, courseId, options) => {
-    const { AddonModPage } = await import('./services/page');
-    const page = await AddonModPage.instance.getPage(courseId, id, options);
-    return page.introfiles;
+    const [{ AddonModPage }, { introFilesOf }] = await Promise.all([
+      import('./services/page'),
+      import('@/core/courses/services/activity-records'),
+    ]);
+    return introFilesOf(await AddonModPage.instance.getPage(courseId, id, options));
   },
 };

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
-import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
+import { CoreActivityRecord, CoreActivityRecords, introFilesOf } from '@/core/courses/services/activity-records';
 import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreContentHost } from '@/services/content-host';
@@ -52,12 +52,9 @@ export class AddonModImscpProvider {
     courseId: number,
     cmId: number,
     options: CoreReadOptions,
-  ): Promise<readonly CoreWSFileRecord[] | undefined> {
-    const [{ introfiles }] = await Promise.all([
-      this.getPackage(courseId, cmId, options),
-      CoreContentHost.instance.install(),
-    ]);
-    return introfiles;
+  ): Promise<readonly CoreWSFileRecord[]> {
+    const [record] = await Promise.all([this.getPackage(courseId, cmId, options), CoreContentHost.instance.install()]);
+    return introFilesOf(record);
   }
 
   async invalidatePackage(courseId: number, cmId: number): Promise<void> {

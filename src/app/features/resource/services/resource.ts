@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
-import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
+import { CoreActivityRecord, CoreActivityRecords, introFilesOf } from '@/core/courses/services/activity-records';
 import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreCourseModuleContent, CoreCourseModuleRecord } from '@/core/courses/services/records';
 import { CoreContentHost } from '@/services/content-host';
@@ -88,11 +88,11 @@ export class AddonModResourceProvider {
     courseId: number,
     { id, contents = [] }: CoreCourseModuleRecord,
     options: CoreReadOptions,
-  ): Promise<readonly CoreWSFileRecord[] | undefined> {
+  ): Promise<readonly CoreWSFileRecord[]> {
     if (contents.some((file) => WEB_PAGES.includes(this.typeOf(file)))) {
       await CoreContentHost.instance.install();
     }
-    return (await this.getResource(courseId, id, options)).introfiles;
+    return introFilesOf(await this.getResource(courseId, id, options));
   }
 
   /** The address of the copy on the device, which is fetched when it is missing or old. */

@@ -1,5 +1,7 @@
 import { setUpClient } from '@testing/client';
 import { CoreConstants } from '@/singletons/constants';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
 import { AddonModUrl } from './url';
 
 const { RESOURCELIB_DISPLAY_AUTO: auto, RESOURCELIB_DISPLAY_EMBED: embed } = CoreConstants;
@@ -20,5 +22,10 @@ describe('the target of an address', () => {
     ['javascript:alert(1)', frame, 'link'],
   ])('%s is shown as the teacher wants it (%s): %s', (address, display, view) => {
     expect(AddonModUrl.instance.getView({ display }, address)).toBe(view);
+  });
+
+  it('is never a page of the site in a frame, where the user would have to sign in again', async () => {
+    const site = await signIn(demoSite());
+    expect(AddonModUrl.instance.getView({ display: frame }, `${site.getURL()}/course/view.php?id=2`)).toBe('link');
   });
 });

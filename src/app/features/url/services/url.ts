@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreMimetypeUtils, CoreUrlUtils } from '@/singletons/companions';
+import { CoreMimetypeUtils, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -39,8 +39,9 @@ export class AddonModUrlProvider {
 
   /** As the teacher wants it, as far as the client can. */
   getView({ display }: Pick<AddonModUrlRecord, 'display'>, address: string): AddonModUrlView {
-    // In a frame of its own origin, a page could reach into the app.
-    if (!CoreUrlUtils.instance.isHttpURL(address) || URL.parse(address)?.origin === location.origin) {
+    const target = CoreUrlUtils.instance.isHttpURL(address) ? URL.parse(address) : undefined;
+    // In a frame of its own origin, a page could reach into the app. One of the site would ask the user to sign in again.
+    if (!target || target.origin === location.origin || CoreSites.instance.getCurrentSite()?.containsUrl(address)) {
       return 'link';
     }
     const extension = CoreMimetypeUtils.instance.guessExtensionFromUrl(address) ?? '';
@@ -48,11 +49,13 @@ export class AddonModUrlProvider {
       ? CoreMimetypeUtils.instance.getExtensionType(extension)
       : undefined;
     const isMedia = kind === 'image' || kind === 'video' || kind === 'audio';
+    // Browsers show no unprotected page inside a protected one.
+    const frame = target.protocol === 'http:' && location.protocol === 'https:' ? 'link' : 'frame';
     switch (display) {
       case CoreConstants.RESOURCELIB_DISPLAY_FRAME:
-        return 'frame';
+        return frame;
       case CoreConstants.RESOURCELIB_DISPLAY_EMBED:
-        return isMedia ? kind : 'frame';
+        return isMedia ? kind : frame;
       case CoreConstants.RESOURCELIB_DISPLAY_AUTO:
         return isMedia ? kind : 'link';
       default:
