@@ -36,8 +36,50 @@ test('with accounts of two sites the user is asked first, once for each site', a
   await expect(plugin.getByText('could also read')).toBeVisible();
   await expect(plugin.getByText('Kittiwake')).toHaveCount(0);
   await plugin.getByRole('button', { name: 'Show it here' }).click();
-  await expect(plugin.getByText('Kittiwake')).toBeVisible();
+  await expect(plugin.getByText('Petrel lies at the north pier.')).toBeVisible();
 
   await page.goto(`${client}/more/course/2`);
   await expect(page.getByText('Petrel is out until five.')).toBeVisible();
+});
+
+test('plugins of the site bring a rule of a quiz, a question, what belongs to it, and a field of profiles', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/quiz/2169`);
+  await page.getByRole('button', { name: 'Start attempt' }).click();
+  const rule = page.locator('ion-modal');
+  await rule.getByRole('button', { name: 'Start attempt' }).click();
+  await page.locator('ion-alert', { hasText: 'Nobody takes the helm who is tired' }).getByRole('button').click();
+  await rule.getByLabel('I am rested and warm').check();
+  await rule.getByRole('button', { name: 'Start attempt' }).click();
+
+  const player = page.locator('page-addon-mod-quiz-player');
+  await expect(player.getByText('Ask the captain when you are sure.')).toBeVisible();
+  await player.getByLabel('Course in degrees').fill('90');
+  await player.getByRole('button', { name: 'Next' }).last().click();
+  await expect(player.getByText('Which body pulls the water most?')).toBeVisible();
+  await player.getByRole('button', { name: 'Previous' }).last().click();
+  await expect(player.getByLabel('Course in degrees')).toHaveValue('90');
+
+  await page.goto(`${client}/more/user/3/about`);
+  await expect(page.getByText('Petrel, of course!')).toBeVisible();
+});
+
+test('plugins of the site show their parts of a submission and of its feedback', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site, 'teacher');
+  const work = `${client}/home/assign/2157/submission/6`;
+  await page.goto(work);
+  await expect(page.getByText('Sails in')).toBeVisible();
+  const grade = page.locator('core-tabs').getByRole('tab', { name: 'Grade' });
+  await grade.click();
+  await page.getByLabel('Grade out of 100').fill('80');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(page.getByLabel('Grade out of 100')).toBeHidden();
+
+  await page.goto(work);
+  await grade.click();
+  await expect(page.getByText('The captain says')).toBeVisible();
 });

@@ -38,6 +38,7 @@ export const PROFILE_FIELDS = [
     min: '1930',
     max: '2020',
   },
+  { id: 6, shortname: 'boat', name: 'Favourite boat', datatype: 'boat', description: '', required: false },
 ].map((field, index) => ({
   ...field,
   modelName: `profile_field_${field.shortname}`,
@@ -47,7 +48,7 @@ export const PROFILE_FIELDS = [
   locked: 0,
   visible: 2,
   forceunique: 0,
-  signup: field.shortname === 'birthday' ? 0 : 1,
+  signup: ['birthday', 'boat'].includes(field.shortname) ? 0 : 1,
   defaultdata: '',
 }));
 

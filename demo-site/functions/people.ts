@@ -36,6 +36,7 @@ const values: Readonly<Record<string, string>> = {
   nickname: 'Sparky',
   about: '<p>The sea.</p>',
   birthday: '1236556800',
+  boat: 'Petrel',
 };
 
 function profile(call: Call, person: Person, course?: Course) {

@@ -161,11 +161,20 @@ function ownAttempt(call: Call, id: number): Attempt {
   return settle(call.world, attempt);
 }
 
+/** Rules of plugins. */
+const RULE_TEXTS: Readonly<Record<string, string>> = {
+  quizaccess_boat: 'Take the helm only when you are rested',
+  quizaccess_whistle: 'Whistle before you begin',
+};
+
 type Preflight = readonly { readonly name: string; readonly value: string }[];
 
 function checkPreflight(quiz: Activity, preflight: Preflight): void {
   const given = new Map(preflight.map(({ name, value }) => [name, value]));
-  const { password, offline } = planOf(quiz);
+  const { password, offline, rule } = planOf(quiz);
+  if (rule === 'quizaccess_boat' && given.get('rested') !== '1') {
+    throw new SiteError('notrested', 'Nobody takes the helm who is tired');
+  }
   if (password && given.get('quizpassword') !== password) {
     throw new SiteError('passworderror', 'The password entered was incorrect');
   }
@@ -281,7 +290,7 @@ define('mod_quiz_get_quiz_access_information', { quizid: int }, ({ quizid }, cal
       ...(due ? [`This quiz closes on ${new Date(due * 1000).toUTCString().slice(0, 16)}`] : []),
       ...(timeLimit ? [`Time limit: ${timeLimit / 60} min`] : []),
       ...(password ? ['To attempt this quiz you need to know the quiz password'] : []),
-      ...(rule ? ['Whistle before you begin'] : []),
+      ...(rule ? [RULE_TEXTS[rule]] : []),
     ],
     activerulenames: [
       'quizaccess_openclosedate',

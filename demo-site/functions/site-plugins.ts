@@ -80,14 +80,27 @@ function booking(call: Call, args: Arguments): Answer {
   };
 }
 
+/** A row of a list, with bindings in it. */
+const row = (name: string, html: string) =>
+  `<ion-item><ion-label class="ion-text-wrap"><h2>{{ ${name} }}</h2><p>${html}</p></ion-label></ion-item>`;
+
+const partOfWork = (words: string) =>
+  `<ng-container *ngIf="plugin.editorfields?.[0]?.text as text">${row('plugin.name', `${words}: <core-format-text [text]="text"></core-format-text>`)}</ng-container>`;
+
 const METHODS: Readonly<Record<string, (call: Call, args: Arguments) => Answer>> = {
   'local_boat fleet': () => ({
-    html: `<div class="addon-boat"><h3>{{ heading }}</h3><ul>${BOATS.map((name) => `<li>${name}</li>`).join('')}</ul></div>`,
+    html: `<div class="addon-boat"><h3>{{ heading }}</h3><p>{{ whereIs('Petrel') }}</p><ul>${BOATS.map((name) => `<li>${name}</li>`).join('')}</ul></div>`,
     data: { heading: 'Our fleet', count: BOATS.length, isCounting: false },
     // Whoever counts the boats must not run away.
     javascript: 'this.ionViewCanLeave = () => !this.isCounting;',
   }),
-  'local_boat crewcourses': () => ({ html: '', restrict: { courses: [2, 20] } }),
+  'local_boat crewcourses': () => ({
+    html: '',
+    data: { pier: 'the north pier' },
+    // All screens of the plugin have it.
+    javascript: 'this.whereIs = (boat) => `${boat} lies at ${this.pier}.`;',
+    restrict: { courses: [2, 20] },
+  }),
   'local_boat crew': ({ world, person }, args) => {
     const course = world.school.enter(person, given(args, 'courseid'));
     const groups = course.groups.map(({ name, members }) => `<li>${name}: ${members.size} people</li>`);
@@ -109,16 +122,22 @@ const METHODS: Readonly<Record<string, (call: Call, args: Arguments) => Answer>>
       );
     return { html: `<h3>Log book</h3><ol>${entries.join('')}</ol>` };
   },
-  'profilefield_boat field': () => ({ html: choice }),
+  'profilefield_boat field': () => ({ html: row('field.name', '{{ field.value }}, of course!') }),
   'qtype_boat question': () => ({
-    html: '<div class="qtext">{{ question.text }}</div><div class="answer">{{ question.html }}</div>',
+    html:
+      '<div class="core-question-row"><core-format-text [text]="text"></core-format-text><p><label>Course in degrees ' +
+      '<input inputmode="numeric" size="4" [name]="field.name" [value]="field.value" [readonly]="field.readOnly"></label></p></div>',
+    javascript: `
+      const content = app.CoreDomUtils.instance.convertToElement(this.question.html);
+      this.text = content.querySelector('.qtext').innerHTML;
+      this.field = content.querySelector('.formulation input[type="text"]');`,
   }),
   'qbehaviour_boat behaviour': () => ({ html: '<p>Ask the captain when you are sure.</p>' }),
   'quizaccess_boat rule': () => ({
-    html: '<p><label><input type="checkbox" name="sober"> I am rested and warm</label></p>',
+    html: '<p><input type="hidden" name="rested" value="0"><label><input type="checkbox" name="rested" value="1"> I am rested and warm</label></p>',
   }),
-  'assignsubmission_boat field': () => ({ html: choice }),
-  'assignfeedback_boat field': () => ({ html: '<p>Steered a steady course.</p>' }),
+  'assignsubmission_boat field': () => ({ html: partOfWork('Sails in') }),
+  'assignfeedback_boat field': () => ({ html: partOfWork('The captain says') }),
   'workshopform_boat field': () => ({ html: choice }),
 };
 

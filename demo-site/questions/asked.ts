@@ -5,9 +5,10 @@ import type { Kind } from './kind.ts';
 import { tag } from './page.ts';
 import type { Response, Showing } from './page.ts';
 import type { QuestionPicture, QuestionPlan } from './plan.ts';
-import { calculated, description, essay, shortanswer, soundwave } from './written.ts';
+import { boat, calculated, description, essay, shortanswer, soundwave } from './written.ts';
 
 const kinds = {
+  boat,
   calculated,
   calculatedmulti: multichoice,
   calculatedsimple: calculated,

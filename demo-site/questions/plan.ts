@@ -97,6 +97,8 @@ export type QuestionPlan = Common &
       }
     /** A type of a plugin that the app doesn't know; it has one text field. */
     | { readonly type: 'soundwave' }
+    /** A type that a plugin brings to the app, see `site-plugins.ts`. The answer is a course in degrees. */
+    | { readonly type: 'boat'; readonly course: number }
   );
 
 /** Some types share a plan. */

@@ -123,3 +123,12 @@ export const soundwave: Kind<PlanOf<'soundwave'>> = {
   isComplete: (_, { answer }: Response) => !!answer,
   grade: (_, { answer }) => (answer === '440' ? 1 : 0),
 };
+
+/** On the site's own pages a boat turns with the number. */
+export const boat: Kind<PlanOf<'boat'>> = {
+  fields: () => ['course'],
+  html: ({ text }, showing) =>
+    `${question(text)}<canvas width="300" height="80"></canvas>${textField(showing, 'course')}`,
+  isComplete: (_, { course }: Response) => !!course,
+  grade: ({ course }, response) => Number(Number(response.course) === course),
+};

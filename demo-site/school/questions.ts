@@ -194,5 +194,6 @@ export const QUESTIONS = {
       { shape: 'polygon', coords: '230,250;330,240;340,330;220,340', marker: 3 },
     ],
   },
+  steer: { type: 'boat', text: '<p>The island lies <em>due east</em>. Steer for it.</p>', course: 90 },
   tone: { type: 'soundwave', text: '<p>Draw the tone of the fog horn.</p>' },
 } satisfies Readonly<Record<string, QuestionPlan>>;

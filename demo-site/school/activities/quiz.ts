@@ -118,4 +118,15 @@ export const quizzes = (now: number): ActivityPlan[] => [
     intro: '<p>On the buoy, with or without a signal. The password is painted on it.</p>',
     settings: { offline: true, password: 'anchor', pages: [['moon'], ['note']] } satisfies QuizPlan,
   },
+  {
+    type: 'quiz',
+    name: 'At the helm',
+    intro: '<p>Everything in it comes from plugins of the site.</p>',
+    settings: {
+      behaviour: 'boat',
+      rule: 'quizaccess_boat',
+      offline: true,
+      pages: [['steer'], ['moon']],
+    } satisfies QuizPlan,
+  },
 ];

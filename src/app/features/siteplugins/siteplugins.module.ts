@@ -32,13 +32,21 @@ export class CoreSitePluginsModule {
       CoreSitePluginsPluginPage: 'siteplugin/:component/:method',
       CoreSitePluginsModuleIndexPage: 'siteplugin/:cmId',
     });
+    // The first page can open before the sign-in is announced, and wait for them.
+    const { promise, resolve } = Promise.withResolvers<unknown>();
+    siteHandlers.known = promise;
     CoreEvents.on(CoreEvents.LOGIN, () => {
-      if (CoreSites.instance.getCurrentSite()?.wsAvailable('tool_mobile_get_content')) {
-        siteHandlers.known = import('./services/site-plugins')
-          .then((m) => m.CoreSitePlugins.instance.load())
-          // Without them the app is as it is for other sites.
-          .catch(() => undefined);
-      }
+      siteHandlers.known = loadPlugins();
+      resolve(siteHandlers.known);
     });
+  }
+}
+
+async function loadPlugins(): Promise<void> {
+  if (CoreSites.instance.getCurrentSite()?.wsAvailable('tool_mobile_get_content')) {
+    await import('./services/site-plugins')
+      .then((m) => m.CoreSitePlugins.instance.load())
+      // Without them the app is as it is for other sites.
+      .catch(() => undefined);
   }
 }

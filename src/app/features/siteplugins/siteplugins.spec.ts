@@ -1,6 +1,5 @@
 import { page } from 'vitest/browser';
 import type { CoreSite } from '@/classes/site';
-import { siteHandlers } from '@/classes/delegate';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
@@ -102,6 +101,12 @@ describe('plugins of a site', () => {
     });
   });
 
+  it('have on all their screens what they have prepared at the start', async () => {
+    await start();
+    await openPages(FLEET);
+    await expect.element(page.getByText('Petrel lies at the north pier.')).toBeVisible();
+  });
+
   it('can keep their page open', async () => {
     await start();
     const fixture = await openPages('/home');
@@ -120,7 +125,6 @@ describe('plugins of a site', () => {
 
   it('run nothing that others on the way could have changed', async () => {
     const site = (url: string): CoreSite => ({ getURL: () => url }) as CoreSite;
-    await siteHandlers.known;
     expect(await getPermission(site('http://school.example'))).toBe('insecure');
     expect(await getPermission(site('http://localhost.evil.example'))).toBe('insecure');
     expect(await getPermission(site('https://school.example'))).toBe('allowed');

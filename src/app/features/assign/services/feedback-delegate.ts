@@ -35,13 +35,11 @@ export class AddonModAssignFeedbackDelegate extends CoreDelegate<AddonModAssignF
 
   /** The component for a plugin; nothing when the app can't show or edit it in its own way. */
   async getComponent(plugin: AddonModAssignPlugin, edit: boolean): Promise<Type<unknown> | undefined> {
-    await this.handlersInitPromise;
-    return this.getHandler(plugin.type, true)?.getComponent?.(plugin, edit);
+    return (await this.findHandler(plugin.type))?.getComponent?.(plugin, edit);
   }
 
   async isSupported(type: string): Promise<boolean> {
-    await this.handlersInitPromise;
-    return this.hasHandler(type, true);
+    return !!(await this.findHandler(type));
   }
 
   readForm(plugin: AddonModAssignPlugin, form: HTMLFormElement): AddonModAssignFeedbackData {

@@ -48,18 +48,15 @@ export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssig
 
   /** The component for a plugin; nothing when the app can't show or edit it in its own way. */
   async getComponent(plugin: AddonModAssignPlugin, edit: boolean): Promise<Type<unknown> | undefined> {
-    await this.handlersInitPromise;
-    return this.getHandler(plugin.type, true)?.getComponent?.(plugin, edit);
+    return (await this.findHandler(plugin.type))?.getComponent?.(plugin, edit);
   }
 
   async isSupported(type: string): Promise<boolean> {
-    await this.handlersInitPromise;
-    return this.hasHandler(type, true);
+    return !!(await this.findHandler(type));
   }
 
   async canEdit(type: string): Promise<boolean> {
-    await this.handlersInitPromise;
-    return !!this.getHandler(type, true)?.canEdit;
+    return !!(await this.findHandler(type))?.canEdit;
   }
 
   /** Plugins as they are with what the user has entered. */

@@ -20,12 +20,11 @@ export class CoreQuestionBehaviourDelegate extends CoreDelegate<CoreQuestionBeha
     super('CoreQuestionBehaviourDelegate', true);
   }
 
-  isSupported(behaviour: string): boolean {
-    return this.hasHandler(behaviour, true);
+  async isSupported(behaviour: string): Promise<boolean> {
+    return !!(await this.findHandler(behaviour));
   }
 
-  async getComponentsFor(behaviour: string, question: CoreQuestionRecord): Promise<Type<unknown>[]> {
-    await this.handlersInitPromise;
-    return (await this.executeFunctionOnEnabled(behaviour, 'getComponents', [question])) ?? [];
+  async getComponentsFor(question: CoreQuestionRecord): Promise<Type<unknown>[]> {
+    return (await (await this.findHandler(question.behaviour ?? ''))?.getComponents?.(question)) ?? [];
   }
 }

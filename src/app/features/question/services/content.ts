@@ -29,6 +29,11 @@ export function answersIn(content: Element): CoreQuestionAnswers {
   return CoreDomUtils.instance.readForm(form);
 }
 
+/** How the question is attempted: "deferredfeedback". The type can have the same name, so a set of classes won't do. */
+export function behaviourOf(content: Element): string {
+  return content.querySelector('.que')?.className.split(/\s+/)[2] ?? '';
+}
+
 export function textOf(element: Element | null | undefined): string {
   return element?.textContent?.replace(/\s+/g, ' ').trim() ?? '';
 }

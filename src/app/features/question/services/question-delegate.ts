@@ -37,14 +37,15 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
     super('CoreQuestionDelegate', true);
   }
 
-  isSupported(type: string): boolean {
-    return this.hasHandler(type, true);
+  /** Those that the app can't show. */
+  async getUnsupportedTypes(types: readonly string[]): Promise<string[]> {
+    const handlers = await Promise.all(types.map((type) => this.findHandler(type)));
+    return types.filter((_, index) => !handlers[index]);
   }
 
   /** Nothing when the app can't show the type. */
   async getComponentFor(question: CoreQuestionRecord): Promise<Type<unknown> | undefined> {
-    await this.handlersInitPromise;
-    return this.executeFunctionOnEnabled(question.type, 'getComponent', [question]);
+    return (await this.findHandler(question.type))?.getComponent(question);
   }
 
   async prepareAnswersOf(

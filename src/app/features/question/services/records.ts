@@ -34,6 +34,8 @@ export interface CoreQuestionRecord {
   stateClass?: string;
 
   // Filled when `core-question` shows it.
+  /** How it is attempted: "deferredfeedback" ... */
+  behaviour?: string;
   validationError?: string;
   behaviourButtons?: CoreQuestionBehaviourButton[];
   feedbackHtml?: string;

@@ -37,8 +37,8 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
 
   /** Those that the app doesn't know: only the site itself can see to them. */
   async getUnsupportedRules(names: readonly string[]): Promise<string[]> {
-    await this.handlersInitPromise;
-    return names.filter((name) => !this.hasHandler(name, true));
+    const handlers = await Promise.all(names.map((name) => this.findHandler(name)));
+    return names.filter((_, index) => !handlers[index]);
   }
 
   /** Those that need the user now. */
@@ -47,9 +47,9 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
     situation: AddonModQuizPreflightSituation,
     known: AddonModQuizPreflightData,
   ): Promise<string[]> {
-    await this.handlersInitPromise;
-    return names.filter((name) => {
-      const rule = this.getHandler(name, true);
+    const handlers = await Promise.all(names.map((name) => this.findHandler(name)));
+    return names.filter((_, index) => {
+      const rule = handlers[index];
       return !!rule?.getPreflightComponent && (rule.isPreflightCheckRequired?.(situation, known) ?? true);
     });
   }

@@ -38,10 +38,9 @@ export function answeredOnDevice(
 
 /** Why an attempt can't be handed in from here; empty when it can. */
 export async function getPreventSubmitMessages(questions: readonly CoreQuestionRecord[]): Promise<string[]> {
-  const types = QuestionTypes.instance;
-  await types.handlersInitPromise;
-  const unsupported = new Set(questions.map(({ type }) => type).filter((type) => !types.isSupported(type)));
-  return [...unsupported].map((type): string =>
+  const types = new Set(questions.map(({ type }) => type));
+  const unsupported = await QuestionTypes.instance.getUnsupportedTypes([...types]);
+  return unsupported.map((type): string =>
     Translate.instance.instant('core.question.errorquestionnotsupported', { $a: type }),
   );
 }

@@ -135,18 +135,16 @@ async function getSupport(
   { activerulenames }: AddonModQuizAccessInformation,
   types: readonly string[],
 ): Promise<Support> {
-  const [unsupportedRules] = await Promise.all([
+  const [unsupportedRules, unsupportedQuestions, behaviourSupported] = await Promise.all([
     AddonModQuizAccessRules.instance.getUnsupportedRules(activerulenames),
-    QuestionTypes.instance.handlersInitPromise,
-    Behaviours.instance.handlersInitPromise,
+    QuestionTypes.instance.getUnsupportedTypes(types),
+    preferredbehaviour === undefined ? undefined : Behaviours.instance.isSupported(preferredbehaviour),
   ]);
-  const unsupportedQuestions = types.filter((type) => !QuestionTypes.instance.isSupported(type));
   return {
     hasSupportedQuestions: types.some((type) => type !== 'description' && !unsupportedQuestions.includes(type)),
     unsupportedQuestions,
     unsupportedRules,
-    behaviourSupported:
-      preferredbehaviour === undefined ? undefined : Behaviours.instance.isSupported(preferredbehaviour),
+    behaviourSupported,
   };
 }
 

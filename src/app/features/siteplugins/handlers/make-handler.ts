@@ -10,7 +10,8 @@ import type { AddonModAssignFeedbackHandler, AddonModAssignSubmissionHandler } f
 import type { CoreUserProfileFieldHandler } from '@/features/profile-fields';
 import type { CoreQuestionBehaviourHandler, CoreQuestionHandler } from '@/features/question';
 import type { AddonModQuizAccessRuleHandler } from '@/features/quiz';
-import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { askedFields } from '../services/asked-fields';
 import type { CoreSitePluginsServed } from '../services/site-plugins';
 
 /** A handler, and the name of the registry that it is for. */
@@ -32,8 +33,8 @@ const whenAllowed = {
 
 type Make = (served: CoreSitePluginsServed) => CoreDelegateHandler | Promise<CoreDelegateHandler>;
 
-/** By the names of the registries, as sites say them. */
-const makers: Readonly<Record<string, Make>> = {
+/** Screens of their own, by the names of the registries, as sites say them. */
+const screens: Readonly<Record<string, Make>> = {
   CoreMainMenuDelegate: ({ name, priority, title, displaydata }): CoreMainMenuHandler => ({
     ...always,
     name,
@@ -128,7 +129,10 @@ const makers: Readonly<Record<string, Make>> = {
       componentData: { served },
     }),
   }),
+};
 
+/** Parts of the app's own screens. */
+const parts: Readonly<Record<string, Make>> = {
   CoreUserProfileFieldDelegate: async ({ name, servedType }): Promise<CoreUserProfileFieldHandler> => {
     const { CoreSitePluginsUserProfileFieldComponent } = await import('../components/parts/user-profile-field');
     return {
@@ -161,6 +165,9 @@ const makers: Readonly<Record<string, Make>> = {
     name: component,
     getPreflightComponent: async () =>
       (await import('../components/parts/quiz-access-rule')).CoreSitePluginsQuizAccessRuleComponent,
+    // What the site has accepted once goes with all that follows, also with what the app sends by itself.
+    isPreflightCheckRequired: ({ attempt }, known) =>
+      !attempt || !askedFields.get(component)?.every((name) => name in known),
   }),
 
   AddonModAssignSubmissionDelegate: ({ name, servedType, title }): AddonModAssignSubmissionHandler => ({
@@ -179,12 +186,15 @@ const makers: Readonly<Record<string, Make>> = {
     type: servedType,
     title,
     getComponent: async () => (await import('../components/parts/assign')).CoreSitePluginsAssignFeedbackComponent,
-    readForm: (_plugin, form) => readFieldsIn(form, 'core-site-plugins-assign-feedback'),
   }),
 };
 
+/** Whether it is shown inside the app's own screens. */
+export const isPart = ({ delegate }: CoreSitePluginsServed): boolean => Object.hasOwn(parts, delegate);
+
 /** What a plugin adds to the registries; nothing for one that the app doesn't have. */
 export async function makeHandler(served: CoreSitePluginsServed): Promise<RegistryHandler[]> {
+  const makers = isPart(served) ? parts : screens;
   const make = Object.hasOwn(makers, served.delegate) ? makers[served.delegate] : undefined;
   if (!make) {
     return [];
@@ -213,15 +223,4 @@ const isFor = (ids: readonly number[] | undefined, id: number): boolean => !ids 
 async function isOwnCourse(courseId: number): Promise<boolean> {
   const { CoreCourses } = await import('@/core/courses/services/courses');
   return (await CoreCourses.instance.getUserCourses()).some(({ id }) => id === courseId);
-}
-
-/** The form holds other fields too. */
-function readFieldsIn(form: HTMLFormElement, selector: string): Record<string, string> {
-  const own = new Set(
-    Array.from(form.querySelectorAll(`${selector} [name]`), (field) =>
-      field.getAttribute('name')?.replace(/\[\]$/, ''),
-    ),
-  );
-  const fields = Object.entries(CoreDomUtils.instance.readForm(form));
-  return Object.fromEntries(fields.filter(([name]) => own.has(name.replace(/\[\d+\]$/, ''))));
 }

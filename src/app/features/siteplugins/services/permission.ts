@@ -23,6 +23,6 @@ export async function getPermission(site: CoreSite): Promise<CoreSitePluginsPerm
 }
 
 /** Remembers what the user said, for all accounts of the site. */
-export async function setPermission(site: CoreSite, answer: 'allowed' | 'declined'): Promise<void> {
+export async function storeAnswer(site: CoreSite, answer: 'allowed' | 'declined'): Promise<void> {
   await CoreConfig.instance.set(answerOf(site), answer);
 }

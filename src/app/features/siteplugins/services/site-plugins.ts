@@ -7,8 +7,8 @@ import { CoreFilepool, CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { makeSingleton } from '@/singletons/singleton';
-import { makeHandler } from '../handlers/make-handler';
-import { getPermission } from './permission';
+import { isPart, makeHandler } from '../handlers/make-handler';
+import { getPermission, storeAnswer } from './permission';
 import {
   CoreSitePluginsContent,
   CoreSitePluginsHandlerRecord,
@@ -18,6 +18,7 @@ import {
   toContent,
   toPlugin,
 } from './plugin-records';
+import { runScript } from './run-script';
 
 const LIST_CACHE_KEY = 'CoreSitePlugins:plugins';
 
@@ -39,6 +40,7 @@ export interface CoreSitePluginsServed extends CoreSitePluginsHandlerRecord {
 export class CoreSitePluginsProvider {
   private readonly logger = CoreLogger.getInstance('CoreSitePluginsProvider');
   private served: readonly CoreSitePluginsServed[] = [];
+  private readonly shared = new Map<string, Record<string, unknown>>();
 
   constructor() {
     CoreEvents.on(CoreEvents.LOGOUT, () => this.clear());
@@ -72,8 +74,20 @@ export class CoreSitePluginsProvider {
       (byRegistry[registry] ??= []).push(handler);
     }
     Object.assign(siteHandlers, { siteId: site.getId(), byRegistry });
+    await this.begin(site);
     CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, site.getId());
-    await this.addStyles(site);
+  }
+
+  /** The user has said whether plugins may run. Their parts of the app's own screens come and go with that. */
+  async answer(site: CoreSite, answer: 'allowed' | 'declined'): Promise<void> {
+    await storeAnswer(site, answer);
+    await this.begin(site);
+    CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, site.getId());
+  }
+
+  /** What all screens of a plugin have: the data of its `init`, and what the script of that has added. */
+  getShared(component: string): Readonly<Record<string, unknown>> {
+    return this.shared.get(component) ?? {};
   }
 
   /** What serves a type in a registry: "CoreCourseModuleDelegate", "boat". */
@@ -110,11 +124,39 @@ export class CoreSitePluginsProvider {
     await site.invalidateWsCacheForKey(contentCacheKey(component, method, args));
   }
 
-  /** Their styles reach the whole app, so they need the same permission as their code. */
-  async addStyles(site: CoreSite): Promise<void> {
-    if ((await getPermission(site)) !== 'allowed') {
+  /** What reaches beyond a plugin's own screens needs the same permission as they do. */
+  private async begin(site: CoreSite): Promise<void> {
+    if ((await getPermission(site)) === 'allowed' && site.getId() === CoreSites.instance.getCurrentSiteId()) {
+      this.served.forEach((one) => this.initialise(one));
+      void this.addStyles(site);
+      void this.keepParts(site);
+    }
+  }
+
+  /** The app's own screens work without a network: their parts are on the device before anybody has opened them. */
+  private async keepParts(site: CoreSite): Promise<void> {
+    const options = { siteId: site.getId(), preSets: { updateFrequency: CoreSite.FREQUENCY_RARELY } };
+    await Promise.allSettled(
+      this.served
+        .filter(isPart)
+        .map(({ component, method }) => method && this.getContent(component, method, {}, options)),
+    );
+  }
+
+  private initialise({ component, name, initResult }: CoreSitePluginsServed): void {
+    if (!initResult) {
       return;
     }
+    const shared = Object.assign(this.shared.get(component) ?? {}, initResult.data);
+    this.shared.set(component, shared);
+    try {
+      runScript(initResult.script, shared);
+    } catch (error) {
+      this.logger.error(`The 'init' of '${name}' fails`, error);
+    }
+  }
+
+  private async addStyles(site: CoreSite): Promise<void> {
     const versions = new Map(this.served.map(({ styles }) => [styles?.url ?? '', styles?.version]));
     for (const [address, version] of versions) {
       const href = site.containsUrl(address)
@@ -133,6 +175,7 @@ export class CoreSitePluginsProvider {
 
   private clear(): void {
     this.served = [];
+    this.shared.clear();
     siteHandlers.byRegistry = {};
     CoreLang.instance.clearSitePluginsStrings();
     removeStyles();

@@ -37,10 +37,10 @@ export const INPUT_SUPPORT_KEYBOARD = [
 ];
 
 /**
- * The fields of a form that a site made, as a browser would send them: nothing for an unticked box, an unchosen group or
+ * The fields of a form, or of a part of one, that a site made, as a browser would send them: nothing for an unticked box, an unchosen group or
  * a disabled field. "name[]" becomes "name[0]", "name[1]" ..., which a site reads as the same.
  */
-export function readForm(form: HTMLFormElement | null | undefined): Record<string, string> {
+export function readForm(form: HTMLFormElement | HTMLFieldSetElement | null | undefined): Record<string, string> {
   const fields: Record<string, string> = {};
   const counts = new Map<string, number>();
   for (const control of Array.from(form?.elements ?? [])) {

@@ -17,7 +17,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreQuestionBehaviourDelegate } from '../../services/behaviour-delegate';
-import { answersIn, behaviourButtonsOf, contentOf, htmlWithoutFields, sequenceCheckOf } from '../../services/content';
+import {
+  answersIn,
+  behaviourButtonsOf,
+  behaviourOf,
+  contentOf,
+  htmlWithoutFields,
+  sequenceCheckOf,
+} from '../../services/content';
 import { CoreQuestionDelegate } from '../../services/question-delegate';
 import type {
   CoreQuestionBehaviourButton,
@@ -123,25 +130,23 @@ export class CoreQuestionComponent implements OnInit {
       feedbackHtml: htmlWithoutFields(content.querySelector('.outcome'), 'h3, h4') ?? '',
       commentHtml: htmlWithoutFields(content.querySelector('.comment'), 'h3, h4') ?? '',
     });
-    Object.assign(question, this.parts());
+    Object.assign(question, this.parts(), { behaviour: behaviourOf(content) });
     return this.loadComponents();
   }
 
   protected async loadComponents(): Promise<void> {
     const question = this.question();
-    const content = contentOf(question);
-    const behaviour = content.querySelector('.que')?.classList.item(2) ?? '';
     this.failure.set(undefined);
     try {
       const [component, behaviourComponents] = await Promise.all([
         this.types.getComponentFor(question),
-        this.behaviours.getComponentsFor(behaviour, question),
+        this.behaviours.getComponentsFor(question),
       ]);
       this.componentClass.set(component);
       this.behaviourComponents.set(behaviourComponents);
       if (!component) {
         const check = this.seqCheck()?.name;
-        const answers = Object.entries(answersIn(content)).filter(([name]) => name !== check);
+        const answers = Object.entries(answersIn(contentOf(question))).filter(([name]) => name !== check);
         this.untouched.set(answers.map(([name, value]) => ({ name, value })));
         this.host.ready();
       }

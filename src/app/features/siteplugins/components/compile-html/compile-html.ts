@@ -15,9 +15,9 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { PLUGIN_SERVICES } from './services';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreLogger } from '@/singletons/logger';
+import { runScript } from '../../services/run-script';
 import { live } from './live';
 
 /** A component made from a template at run time. Its fields are those of the data, and what the script adds. */
@@ -95,7 +95,7 @@ export class CoreCompileHtmlComponent {
       this.component = component;
       // It is rendered apart: an expression that fails would stop the rendering of all that follows on the screen.
       component.changeDetectorRef.detach();
-      new Function('app', script).call(component.instance, PLUGIN_SERVICES);
+      runScript(script, component.instance);
       this.render();
       if (!this.failed()) {
         this.created.emit(component.instance);

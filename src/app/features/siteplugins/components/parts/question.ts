@@ -30,18 +30,15 @@ export class CoreSitePluginsQuestionComponent extends CoreQuestionPartComponent 
   selector: 'core-site-plugins-question-behaviour',
   imports: [CoreSitePluginsPartComponent],
   template: `
-    <core-site-plugins-part registry="CoreQuestionBehaviourDelegate" [type]="behaviour()" [data]="jsData()" />
+    <core-site-plugins-part
+      registry="CoreQuestionBehaviourDelegate"
+      [type]="question().behaviour ?? ''"
+      [data]="jsData()"
+    />
   `,
 })
 export class CoreSitePluginsQuestionBehaviourComponent extends CoreQuestionPartComponent {
-  protected readonly behaviour = computed(() => behaviourOf(this.question().html));
   protected readonly jsData = computed(() => dataOf(this));
-}
-
-/** The site writes it into the question: `class="que boat deferredfeedback"`. */
-function behaviourOf(html = ''): string {
-  const content = new DOMParser().parseFromString(html, 'text/html');
-  return content.querySelector('.que')?.classList.item(2) ?? '';
 }
 
 function dataOf(part: CoreQuestionPartComponent): Record<string, unknown> {

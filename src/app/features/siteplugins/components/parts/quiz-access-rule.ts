@@ -2,6 +2,7 @@ import { Component, ElementRef, computed, input, viewChild } from '@angular/core
 import { FormControl, FormGroup } from '@angular/forms';
 import type { AddonModQuizQuiz } from '@/features/quiz';
 import { CoreDomUtils } from '@/singletons/companions';
+import { askedFields } from '../../services/asked-fields';
 import { CoreSitePluginsPartComponent } from './part';
 
 /** What a rule that a plugin of the site brings asks before an attempt. */
@@ -9,15 +10,17 @@ import { CoreSitePluginsPartComponent } from './part';
   selector: 'core-site-plugins-quiz-access-rule',
   imports: [CoreSitePluginsPartComponent],
   template: `
-    <form #fields (submit)="$event.preventDefault()" (input)="takeOver()" (change)="takeOver()">
+    <fieldset #fields (input)="takeOver()" (change)="takeOver()">
       <core-site-plugins-part
         registry="AddonModQuizAccessRuleDelegate"
         [type]="type()"
         [data]="{ quiz: quiz(), form: form() }"
         (created)="takeOver()"
       />
-    </form>
+    </fieldset>
   `,
+  // The form around it has room at its sides, and so have the texts of plugins.
+  styles: 'fieldset { min-width: 0; margin: 0 calc(-1 * var(--core-space-4)); padding: 0; border: 0 }',
 })
 export class CoreSitePluginsQuizAccessRuleComponent {
   readonly quiz = input.required<AddonModQuizQuiz>();
@@ -26,7 +29,7 @@ export class CoreSitePluginsQuizAccessRuleComponent {
   readonly rule = input.required<string>();
 
   protected readonly type = computed(() => this.rule().replace(/^quizaccess_/, ''));
-  private readonly fields = viewChild.required<ElementRef<HTMLFormElement>>('fields');
+  private readonly fields = viewChild.required<ElementRef<HTMLFieldSetElement>>('fields');
   private names: readonly string[] = [];
 
   /** What is entered goes with the answers to the other rules. */
@@ -36,5 +39,6 @@ export class CoreSitePluginsQuizAccessRuleComponent {
     this.names.filter((name) => !(name in values)).forEach((name) => form.removeControl(name));
     this.names = Object.keys(values);
     this.names.forEach((name) => form.setControl(name, new FormControl(values[name])));
+    askedFields.set(this.rule(), this.names);
   }
 }

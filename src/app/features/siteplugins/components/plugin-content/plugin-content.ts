@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
+import { siteHandlers } from '@/classes/delegate';
 import type { CoreSiteRequestPreSets } from '@/classes/site/types';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
@@ -19,7 +20,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreLinkDirective } from '@/directives/link';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
-import { CoreSitePluginsPermission, getPermission, setPermission } from '../../services/permission';
+import { CoreSitePluginsPermission, getPermission } from '../../services/permission';
 import type { CoreSitePluginsContent } from '../../services/plugin-records';
 import { CoreSitePlugins } from '../../services/site-plugins';
 import { CoreCompileHtmlComponent, CoreLiveComponent } from '../compile-html/compile-html';
@@ -71,6 +72,7 @@ export class CoreSitePluginsPluginContentComponent {
   protected readonly script = computed(() => this.answer()?.script ?? '');
   protected readonly forceCompile = signal(true);
   protected readonly jsData = computed(() => ({
+    ...(this.answer() && CoreSitePlugins.instance.getShared(this.component())),
     ...this.data(),
     initResult: this.initResult(),
     pageTitle: this.pageTitle(),
@@ -128,8 +130,7 @@ export class CoreSitePluginsPluginContentComponent {
 
   protected async allow(): Promise<void> {
     if (this.site) {
-      await setPermission(this.site, 'allowed');
-      void CoreSitePlugins.instance.addStyles(this.site);
+      await CoreSitePlugins.instance.answer(this.site, 'allowed');
       await this.load();
     }
   }
@@ -137,7 +138,7 @@ export class CoreSitePluginsPluginContentComponent {
   /** The user has taken the browser instead. */
   protected async decline(): Promise<void> {
     if (this.site && this.permission() === 'unasked') {
-      await setPermission(this.site, 'declined');
+      await CoreSitePlugins.instance.answer(this.site, 'declined');
       this.permission.set('declined');
     }
   }
@@ -155,6 +156,8 @@ export class CoreSitePluginsPluginContentComponent {
       this.dataLoaded.set(false);
     }
     try {
+      // A page can open before the texts of its plugin are there, and what its `init` does.
+      await siteHandlers.known;
       const permission = this.site ? await getPermission(this.site) : 'declined';
       const content = permission === 'allowed' ? await this.fetchContent() : undefined;
       if (load !== this.latestLoad || this.destroyRef.destroyed || !this.isOfCurrentSite()) {

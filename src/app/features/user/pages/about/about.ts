@@ -96,6 +96,8 @@ export class CoreUserAboutPage implements OnInit {
   private async loadUser(): Promise<CoreUserProfile | undefined> {
     try {
       const user = await CoreUser.instance.getUserProfile(this.userId(), this.courseId());
+      // Some kinds of fields come from plugins of the site.
+      await this.fields.allHandlersKnown();
       this.user.set(user);
       return user;
     } catch (error) {

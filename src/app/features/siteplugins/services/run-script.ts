@@ -14,7 +14,7 @@ import {
 import { CoreEvents } from '@/singletons/events';
 
 /** Scripts of plugins find these in `app`. */
-export const PLUGIN_SERVICES = {
+const SERVICES = {
   CoreApp,
   CoreDomUtils,
   CoreEvents,
@@ -28,3 +28,8 @@ export const PLUGIN_SERVICES = {
   CoreUrlUtils,
   CoreUtils,
 };
+
+/** Runs a script that the current site has sent, with `self` as its `this`. It can do all that the app can. */
+export function runScript(script: string, self: object): void {
+  new Function('app', script).call(self, SERVICES);
+}
