@@ -1,7 +1,10 @@
+import { page } from 'vitest/browser';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
+import { CoreCommentsViewerPage } from './pages/viewer/viewer';
 import { CoreComments } from './services/comments';
 import { commentsItemKey } from './services/comments-item';
 import { CoreCommentsOffline, additionTo, deletionFrom } from './services/comments-offline';
@@ -16,7 +19,8 @@ const itemOf = (itemId: number) => ({
 });
 
 describe('comments written without a network', () => {
-  setUpClient();
+  const route = 'comments/:contextLevel/:instanceId/:componentName/:itemId';
+  setUpClient(...providePages([{ path: route, component: CoreCommentsViewerPage }]));
 
   let demo: DemoSite;
   beforeEach(async () => {
@@ -71,6 +75,28 @@ describe('comments written without a network', () => {
     CoreApp.instance.setForceOffline(false);
     await CoreCommentsSync.instance.syncAll();
     expect(await textsOn(20)).toEqual([]);
+  });
+
+  it('stand beside those of the site, and what is deleted can be restored', async () => {
+    await add(20, 'On the site');
+    await openPages('/comments/user/3/blog/20;area=format_blog');
+    await expect.element(page.getByText('On the site')).toBeVisible();
+    CoreApp.instance.setForceOffline(true);
+    await page.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Delete' }).last().click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect.element(page.getByText('Deleted offline')).toBeVisible();
+    await expect.element(page.getByText('On the site')).toBeVisible();
+    await page.getByRole('button', { name: 'Restore' }).click();
+    await expect.element(page.getByText('Deleted offline')).not.toBeInTheDocument();
+
+    await page.getByRole('button', { name: 'Add a comment' }).click();
+    await page.getByPlaceholder('Add a comment').fill('On the train');
+    await page.getByRole('button', { name: 'Save comment' }).click();
+    await expect.element(page.getByText('Not sent yet')).toBeVisible();
+    // Another one would take its place: the form goes on with it.
+    await page.getByRole('button', { name: 'Add a comment' }).click();
+    await expect.element(page.getByPlaceholder('Add a comment')).toHaveValue('On the train');
   });
 
   it('stay when the site refuses them, and say why', async () => {

@@ -99,8 +99,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
   protected async completeCourse(): Promise<void> {
     let loading: { dismiss(): unknown } | undefined;
     try {
-      // Only a teacher could take it back.
-      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('core.areyousure'));
+      await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.coursecompletion.confirmcomplete'));
       loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
       await AddonCourseCompletion.instance.markCourseAsSelfCompleted(this.courseId());
       await this.reload();
