@@ -26,9 +26,6 @@ import { siteOf, treatElements } from './format-text/elements';
 import type { CoreSite } from '@/classes/site';
 import { addMagnifyingGlasses, fitTables } from './format-text/images';
 
-/** Markup, entities, languages and formulas. */
-const MAY_CHANGE = /[<&{}$\\\n]/;
-
 /** On windows of this size and more, both ways, texts are never cut. */
 const LARGE_WINDOW = 576;
 
@@ -106,7 +103,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       return;
     }
 
-    if (!this.highlight() && !this.maxHeight() && !this.fullOnClick() && !NEEDS_WORK.test(text)) {
+    if (!this.highlight() && !this.maxHeight() && !NEEDS_WORK.test(text)) {
       // At once: most names are like that, and lists are full of them.
       this.destroyComponents();
       this.element.textContent = text;
@@ -120,16 +117,6 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     }
     if (!this.element.hasAttribute('singleLine')) {
       this.element.setAttribute('singleLine', String(this.isOn(this.singleLine())));
-    }
-
-    if (!maxHeight && !this.highlight() && !MAY_CHANGE.test(text)) {
-      // Most names are plain words. They are there at once, without what longer texts need.
-      this.destroyComponents();
-      this.element.textContent = text;
-      this.element.classList.remove('opacity-hide');
-      // Who listens may still be in the middle of its own rendering.
-      queueMicrotask(() => render === this.renders && this.afterRender.emit());
-      return;
     }
 
     // Newer input can come meanwhile, or the element can go.
