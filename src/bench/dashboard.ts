@@ -7,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { CoreCoursesDashboardPage } from '@/core/courses/pages/dashboard/dashboard';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
+import { forgetChoices } from '@/features/blocks/choices';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
@@ -57,7 +58,10 @@ export const benchmarks: Benchmark[] = [
         () => open(EmptyCards, '.ready.hydrated', length),
         20,
         // What is in memory is gone when the app is opened.
-        async () => CoreCoursesHelper.instance.forget(),
+        async () => {
+          CoreCoursesHelper.instance.forget();
+          forgetChoices();
+        },
       );
     },
   },

@@ -48,10 +48,16 @@ export class CoreTabsComponent {
 
   protected readonly barWidth = signal(0);
   protected readonly slidesShown = computed(() => {
+    // Asking for the size of letters makes the browser lay out the page, and there is nothing to divide yet.
+    if (!this.barWidth()) {
+      return 1;
+    }
     const rem = parseFloat(getComputedStyle(document.documentElement).fontSize);
     const fitting = Math.floor(this.barWidth() / (MIN_TAB_REM * rem)) || 1;
     return Math.min(fitting, this.shownTabs().length || 1);
   });
+  /** Also while the bar has no width yet: asking for places makes the browser lay out the page. */
+  private readonly fits = computed(() => !this.barWidth() || this.slidesShown() >= this.shownTabs().length);
   protected readonly showPrevButton = signal(false);
   protected readonly showNextButton = signal(false);
 
@@ -75,8 +81,10 @@ export class CoreTabsComponent {
     });
     inject(DestroyRef).onDestroy(() => sizes.disconnect());
     effect(() => {
-      // The tabs have their widths only now.
-      if (this.barWidth() && this.slidesShown()) {
+      if (this.fits()) {
+        this.slideChanged();
+      } else {
+        // The tabs have their widths only now.
         setTimeout(() => {
           this.slideTo(untracked(this.selected));
           this.slideChanged();
@@ -121,7 +129,10 @@ export class CoreTabsComponent {
   /** Called when the bar has moved. */
   slideChanged(): void {
     const bar = this.bar()?.nativeElement;
-    if (bar) {
+    if (untracked(this.fits)) {
+      this.showPrevButton.set(false);
+      this.showNextButton.set(false);
+    } else if (bar) {
       // In right-to-left layouts the position is negative.
       const position = Math.abs(bar.scrollLeft);
       this.showPrevButton.set(position > 1);

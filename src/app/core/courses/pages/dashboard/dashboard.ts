@@ -17,7 +17,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreBlockComponent } from '@/core/block/components/block';
-import type { CoreCourseBlock } from '@/core/block/services/block-delegate';
+import { CoreBlocks, type CoreCourseBlock } from '@/core/block/services/block-delegate';
 import { CoreSiteNameComponent } from '@/core/mainmenu/components/site-name/site-name';
 import type { CoreSiteHomeIndexComponent } from '@/core/sitehome/components/index/index';
 import { CoreSiteHome } from '@/core/sitehome/services/site-home';
@@ -30,6 +30,12 @@ import type { CoreCoursesMyCoursesComponent } from '../../components/my-courses/
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCoursesDashboardProvider } from '../../services/dashboard';
+
+/** Where the site names none. */
+const FALLBACK_BLOCKS: readonly CoreCourseBlock[] = [
+  { name: 'myoverview', visible: true },
+  { name: 'timeline', visible: true },
+];
 
 /** The first screen of a signed-in user: what is due, where they were, and the home page of the site. */
 @Component({
@@ -127,8 +133,9 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   constructor() {
     void this.readPermissions();
     void this.loadBlocks();
-    // Most blocks need them.
+    // Most blocks need them, and nearly every dashboard begins with this one: they come while its blocks are asked for.
     void CoreCoursesHelper.instance.load();
+    void CoreBlocks.instance.getBlockDisplayData(FALLBACK_BLOCKS[0], 'user', this.userId);
   }
 
   ngOnDestroy(): void {
@@ -260,9 +267,6 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   }
 
   protected loadFallbackBlocks(): void {
-    this.blocks.set([
-      { name: 'myoverview', visible: true },
-      { name: 'timeline', visible: true },
-    ]);
+    this.blocks.set([...FALLBACK_BLOCKS]);
   }
 }
