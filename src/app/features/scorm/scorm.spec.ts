@@ -189,6 +189,17 @@ describe('SCORM packages', () => {
     expect(second[jackets].userdata['cmi.core.lesson_location']).toBe('2');
   });
 
+  it('what was finished elsewhere meanwhile stays finished', async () => {
+    const site = await CoreSites.instance.getSite();
+    await save(1, 'JACKETS', { 'cmi.core.lesson_status': 'incomplete', 'cmi.core.lesson_location': '1' });
+    await save(1, 'OVERBOARD', { 'cmi.core.lesson_status': 'incomplete' });
+    const tracks = [{ element: 'cmi.core.lesson_status', value: 'completed' }];
+    await site.write('mod_scorm_insert_scorm_tracks', { scoid: await idOf('JACKETS'), attempt: 1, tracks });
+    expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toHaveLength(1);
+    const [, jackets, overboard] = await toc(1);
+    expect([jackets.status, overboard.status]).toEqual(['completed', 'incomplete']);
+  });
+
   it('what the site refuses stays, and waits until the learner tries again', async () => {
     await AddonModScormOffline.instance.saveTracks(place(1), 999, [{ element: 'cmi.comments', value: 'hello' }]);
     const { updated, warnings } = await AddonModScormSync.instance.sync(scorm.id);

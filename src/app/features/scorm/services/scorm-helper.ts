@@ -45,10 +45,19 @@ export class AddonModScormHelperProvider {
   /** Where the learner goes on, or the beginning. */
   getFirstSco(toc: readonly AddonModScormTocEntry[], mode: AddonModScormMode): AddonModScormTocEntry | undefined {
     const scoes = toc.filter(canLaunch);
-    return (mode === MODE_NORMAL ? scoes.find((sco) => !isFinished(sco)) : undefined) ?? scoes[0];
+    return (mode === MODE_NORMAL ? scoes.find(({ status }) => !isFinished(status)) : undefined) ?? scoes[0];
   }
 
   // Attempts
+
+  /** What the learner must know of a mode, as the key of a text. Nothing when all counts. */
+  getModeNote(mode: AddonModScormMode | undefined): string {
+    return mode === MODE_BROWSE
+      ? 'addon.mod_scorm.browsemode'
+      : mode === MODE_REVIEW
+        ? 'addon.mod_scorm.reviewmode'
+        : '';
+  }
 
   /** How many attempts the learner has left; one that isn't finished counts. */
   getAttemptsLeft(

@@ -11,6 +11,9 @@ import { makeSingleton } from '@/singletons/singleton';
 import { collectSaves } from './package-player';
 import { AddonModScorm, AddonModScormProvider } from './scorm';
 import { AddonModScormEntry, AddonModScormOffline, AddonModScormPlace } from './scorm-offline';
+import { isFinished } from './toc';
+
+const STATUS = 'cmi.core.lesson_status';
 
 /** Sends what learners did in packages. A package that is being played sends its saves itself, through `sendSaves`. */
 @Injectable({ providedIn: 'root' })
@@ -47,11 +50,41 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
     await this.collectLeftBehind(item, siteId);
     const [entry] = await AddonModScormOffline.instance.outbox.list(item, siteId);
-    const result = await this.send(Number(item), siteId);
-    if (result.updated) {
+    const outdated = CoreApp.instance.isOnline() ? await this.dropOutdated(Number(item), siteId) : [];
+    const { updated, warnings } = await this.send(Number(item), siteId);
+    if (updated) {
       await ignoreErrors(CoreCourse.instance.moduleMayBeDone(entry.data.courseId, entry.data.cmId, siteId));
     }
-    return result;
+    return { updated, warnings: [...outdated, ...warnings] };
+  }
+
+  /** What the learner has finished elsewhere meanwhile stays finished. Gives what to say of it. */
+  private async dropOutdated(scormId: number, siteId: string): Promise<string[]> {
+    const { outbox } = AddonModScormOffline.instance;
+    const saves = await AddonModScormOffline.instance.list('save', scormId, siteId);
+    const warnings: string[] = [];
+    for (const number of new Set(saves.map(({ data }) => data.attempt))) {
+      if (await outbox.get(scormId, `new/${number}`, siteId)) {
+        continue;
+      }
+      const own = saves.filter(({ data }) => data.attempt === number);
+      const options = { cmId: own[0].data.cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+      const onSite = await AddonModScorm.instance.readUserData(scormId, number, options);
+      const statuses = new Map(
+        own.flatMap(({ data: { scoId, tracks } }) =>
+          tracks.flatMap(({ element, value }) => (element === STATUS ? [[scoId, value] as const] : [])),
+        ),
+      );
+      const outdated = own.filter(
+        ({ data: { scoId } }) =>
+          statuses.has(scoId) && !isFinished(statuses.get(scoId)) && isFinished(onSite[scoId]?.userdata[STATUS]),
+      );
+      await Promise.all(outdated.map((save) => outbox.remove(save, siteId)));
+      if (outdated.length) {
+        warnings.push(translate('addon.mod_scorm.warningofflinedatadeleted', { number }));
+      }
+    }
+    return warnings;
   }
 
   /** The last saves of players that were killed with the app's page. */
@@ -115,8 +148,10 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
 
     // What the site has now must be known here before the saves go: without a network there would be a gap.
     const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    await AddonModScorm.instance.getAttemptCount(scormId, options);
-    await AddonModScorm.instance.getScormUserData(scormId, attempt, options);
+    await Promise.all([
+      AddonModScorm.instance.getAttemptCount(scormId, options),
+      AddonModScorm.instance.getScormUserData(scormId, attempt, options),
+    ]);
     for (const save of saves) {
       await outbox.remove(save, siteId);
     }
@@ -186,6 +221,6 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
 
 export class AddonModScormSync extends makeSingleton(AddonModScormSyncProvider) {}
 
-function translate(key: string): string {
-  return Translate.instance.instant(key);
+function translate(key: string, values?: object): string {
+  return Translate.instance.instant(key, values);
 }

@@ -161,6 +161,19 @@ export class AddonModScormProvider {
     return data;
   }
 
+  /** The same as the site has it. */
+  async readUserData(scormId: number, attempt: number, options: ModuleOptions): Promise<AddonModScormUserData> {
+    const { data } = await this.read<{ data: ScoDataReply[] }>('mod_scorm_get_scorm_user_data', scormId, options, {
+      attempt,
+    });
+    return Object.fromEntries(
+      data.map(({ scoid, userdata, defaultdata }) => [
+        scoid,
+        { userdata: toRecord(userdata), defaultdata: toRecord(defaultdata) },
+      ]),
+    );
+  }
+
   async isAttemptIncomplete(scormId: number, attempt: number, options: AttemptOptions): Promise<boolean> {
     return isIncomplete(...(await this.getPlayed(scormId, attempt, options)));
   }
@@ -266,18 +279,6 @@ export class AddonModScormProvider {
       }
     }
     return own ?? read(attempt);
-  }
-
-  private async readUserData(scormId: number, attempt: number, options: ModuleOptions): Promise<AddonModScormUserData> {
-    const { data } = await this.read<{ data: ScoDataReply[] }>('mod_scorm_get_scorm_user_data', scormId, options, {
-      attempt,
-    });
-    return Object.fromEntries(
-      data.map(({ scoid, userdata, defaultdata }) => [
-        scoid,
-        { userdata: toRecord(userdata), defaultdata: toRecord(defaultdata) },
-      ]),
-    );
   }
 
   private async read<Reply>(

@@ -116,11 +116,11 @@ export function listEntries(
 
 /** Whether something that can be played isn't finished, in any organization. */
 export function isIncomplete(scoes: readonly AddonModScormSco[], userData: AddonModScormUserData): boolean {
-  return listEntries(scoes, userData).some((entry) => entry.isvisible && entry.launch && !isFinished(entry));
+  return listEntries(scoes, userData).some((entry) => entry.isvisible && entry.launch && !isFinished(entry.status));
 }
 
-export function isFinished({ status }: AddonModScormTocEntry): boolean {
-  return FINISHED.includes(status);
+export function isFinished(status: string | number | undefined): boolean {
+  return FINISHED.includes(String(status));
 }
 
 /** Applies what a SCO has stored, as the site does: from then on the SCO starts with it. */

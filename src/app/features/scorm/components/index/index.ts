@@ -196,12 +196,13 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
 
   private async fetchAttempts(scorm: AddonModScormRecord, options: { cmId: number }): Promise<void> {
     await AddonModScormSync.instance.collectLeftBehind(scorm.id, CoreSites.instance.getCurrentSiteId());
-    const [counts, scoes, access, status, syncTime] = await Promise.all([
+    const [counts, scoes, access, status, syncTime, syncWarnings] = await Promise.all([
       AddonModScorm.instance.getAttemptCount(scorm.id, options),
       AddonModScorm.instance.getScoes(scorm.id, options),
       AddonModScorm.instance.getAccessInformation(scorm.id, options),
       AddonModScorm.instance.getDownloadStatus(scorm),
       AddonModScormSync.instance.getSyncTime(scorm.id),
+      AddonModScormSync.instance.getSyncWarnings(scorm.id),
     ]);
     const attempt = Math.max(1, counts.last);
     const isUnknown = counts.last > counts.online;
@@ -220,6 +221,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     this.attemptsLeft.set(AddonModScormHelper.instance.getAttemptsLeft(scorm, counts, incomplete));
     this.canViewScores.set(access.canviewscores);
     this.status.set(status);
+    this.warning.set(syncWarnings.join('<br>'));
     this.syncTime.set(syncTime ? CoreTimeUtils.instance.userDate(syncTime, 'core.strftimedatetimeshort') : '');
   }
 

@@ -2,8 +2,11 @@ import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { translatedError } from '@/classes/translated-error';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -65,6 +68,8 @@ const SEND_TIME_LIMIT = 1500;
     IonButton,
     IonContent,
     IonIcon,
+    IonItem,
+    IonLabel,
     IonSpinner,
     TranslatePipe,
   ],
@@ -105,7 +110,7 @@ export class AddonModScormPlayerPage implements OnInit {
   private readonly currentId = signal(this.records.playing ?? 0);
   private accessInfo?: AddonModScormAccess;
   private attempt = 0;
-  private playedMode: AddonModScormMode = MODE_NORMAL;
+  private readonly playedMode = signal<AddonModScormMode>(MODE_NORMAL);
   private offline = false;
 
   protected readonly toc = computed(() =>
@@ -115,6 +120,7 @@ export class AddonModScormPlayerPage implements OnInit {
   protected readonly previousSco = computed(() => this.helper.getPreviousScoFromToc(this.toc(), this.currentId()));
   protected readonly nextSco = computed(() => this.helper.getNextScoFromToc(this.toc(), this.currentId()));
   protected readonly title = computed(() => this.currentSco()?.title || this.scorm()?.name || '');
+  protected readonly note = computed(() => this.helper.getModeNote(this.playedMode()));
   protected readonly showToc = computed(() => {
     const scorm = this.scorm();
     return !!scorm && AddonModScorm.instance.displayTocInPlayer(scorm);
@@ -183,7 +189,7 @@ export class AddonModScormPlayerPage implements OnInit {
       AddonModScormTocPage,
       {
         toc: this.toc(),
-        mode: this.playedMode,
+        mode: this.playedMode(),
         selected: this.currentSco()?.id,
         moduleId: this.cmId(),
         courseId: this.courseId(),
@@ -224,7 +230,7 @@ export class AddonModScormPlayerPage implements OnInit {
       this.newAttempt() && !playing,
     );
     this.attempt = plan.attempt;
-    this.playedMode = plan.mode;
+    this.playedMode.set(plan.mode);
     // What waits must be sent in its order.
     this.offline = !CoreApp.instance.isOnline() || counts.offline.length > 0;
 
@@ -239,7 +245,7 @@ export class AddonModScormPlayerPage implements OnInit {
 
     const wanted = playing || (plan.isNew && this.newAttempt() ? scorm.launch : this.scoId());
     const sco =
-      this.helper.getScoFromToc(this.toc(), wanted ?? 0) ?? this.helper.getFirstSco(this.toc(), this.playedMode);
+      this.helper.getScoFromToc(this.toc(), wanted ?? 0) ?? this.helper.getFirstSco(this.toc(), this.playedMode());
     if (!sco) {
       this.errorMessage.set('addon.mod_scorm.errornovalidsco');
       return undefined;
@@ -250,7 +256,9 @@ export class AddonModScormPlayerPage implements OnInit {
     );
     if (plan.isNew) {
       // What is stored keeps its order, so the SCO needn't wait.
-      this.beginAttempt(scorm, sco.id).catch((error: unknown) => this.failure.set(error));
+      this.beginAttempt(scorm, sco.id).catch(() =>
+        this.failure.set(translatedError('addon.mod_scorm.errorcreateofflineattempt')),
+      );
     }
     return sco;
   }
@@ -279,12 +287,12 @@ export class AddonModScormPlayerPage implements OnInit {
           scoId: sco.id,
           attempt: this.attempt,
           userData: { [sco.id]: data },
-          mode: this.playedMode,
+          mode: this.playedMode(),
           offline: this.offline,
           src: AddonModScorm.instance.getScoSrc(sco),
         }),
       );
-      if (sco.scormtype === 'asset' && sco.status !== 'completed' && this.playedMode !== MODE_REVIEW) {
+      if (sco.scormtype === 'asset' && sco.status !== 'completed' && this.playedMode() !== MODE_REVIEW) {
         // It can't tell so itself.
         await this.saveTracks(sco.id, [{ element: 'cmi.core.lesson_status', value: 'completed' }]);
       }
@@ -298,7 +306,7 @@ export class AddonModScormPlayerPage implements OnInit {
 
   private async saveTracks(scoId: number, tracks: AddonModScormTrack[]): Promise<void> {
     const scorm = this.scorm();
-    if (scorm && this.playedMode === MODE_NORMAL) {
+    if (scorm && this.playedMode() === MODE_NORMAL) {
       await AddonModScormOffline.instance.saveTracks(this.place(scorm), scoId, tracks);
     }
     this.tracksSaved(scoId, tracks);

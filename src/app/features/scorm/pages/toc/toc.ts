@@ -7,8 +7,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ViewerHeader } from '@/core/viewer/components/header';
 import { ModalController } from '@/singletons/platform';
 import { AddonModScormTocListComponent } from '../../components/toc-list/toc-list';
-import { AddonModScormMode, MODE_BROWSE, MODE_REVIEW } from '../../run-time/contract';
+import type { AddonModScormMode } from '../../run-time/contract';
 import type { AddonModScormAccess } from '../../services/records';
+import { AddonModScormHelper } from '../../services/scorm-helper';
 import type { AddonModScormTocEntry } from '../../services/toc';
 
 /** The table of contents beside a package that is played. Closes with the entry to open. */
@@ -52,11 +53,7 @@ export class AddonModScormTocPage {
   readonly courseId = input<number>();
   readonly accessInfo = input<AddonModScormAccess>();
 
-  protected readonly isBrowse = computed(() => this.mode() === MODE_BROWSE);
-  protected readonly isReview = computed(() => this.mode() === MODE_REVIEW);
-  protected readonly note = computed(() =>
-    this.isBrowse() ? 'addon.mod_scorm.browsemode' : this.isReview() ? 'addon.mod_scorm.reviewmode' : '',
-  );
+  protected readonly note = computed(() => AddonModScormHelper.instance.getModeNote(this.mode()));
 
   protected close(entry?: AddonModScormTocEntry): void {
     void ModalController.instance.dismiss(entry);
