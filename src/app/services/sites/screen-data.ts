@@ -1,11 +1,12 @@
-import { signal } from '@angular/core';
+import { DestroyRef, inject, signal } from '@angular/core';
 import { CoreDomUtils } from '@/singletons/companions';
 import { readKnownFirst } from './known-first';
 import type { CoreReadOptions } from './reading-strategy';
 
 /**
- * What a screen reads of a site, and shows as a whole. Only the answer to its latest question counts. A failure opens a
- * dialog; where there is nothing to show, `core-load-failure` says why with `failure`.
+ * What a screen reads of a site, and shows as a whole. A field of it: it needs the injection context. Only the answer to
+ * its latest question counts. A failure opens a dialog; where there is nothing to show, `core-load-failure` says why with
+ * `failure`.
  */
 export class CoreScreenData<Data> {
   /** Missing until it could be had. */
@@ -16,12 +17,15 @@ export class CoreScreenData<Data> {
   readonly failure = signal<unknown>(undefined);
 
   private lastLoad = 0;
+  private isClosed = false;
 
   /** @param defaultMessage The key of a text for errors that don't say anything. */
   constructor(
     private readonly read: (options: CoreReadOptions) => Promise<Data>,
-    protected readonly defaultMessage: string,
-  ) {}
+    private readonly defaultMessage: string,
+  ) {
+    inject(DestroyRef).onDestroy(() => (this.isClosed = true));
+  }
 
   /** Shows at once what the device knows, then what is new. */
   open(): Promise<void> {
@@ -40,6 +44,13 @@ export class CoreScreenData<Data> {
     this.isLoaded.set(true);
   }
 
+  /** Nobody wants to hear of a screen that they have left. */
+  protected tellFailure(error: unknown): void {
+    if (!this.isClosed) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, this.defaultMessage, true);
+    }
+  }
+
   private async load(ask: (show: (data: Data) => void) => Promise<void>): Promise<void> {
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
@@ -49,7 +60,7 @@ export class CoreScreenData<Data> {
       if (isLatest()) {
         this.failure.set(error);
         this.isLoaded.set(true);
-        void CoreDomUtils.instance.showErrorModalDefault(error, this.defaultMessage, true);
+        this.tellFailure(error);
       }
     }
   }

@@ -1,3 +1,4 @@
+import { TestBed } from '@angular/core/testing';
 import { setUpClient } from '@testing/client';
 import { CoreListPage, CoreScreenList } from './screen-list';
 
@@ -15,7 +16,7 @@ describe('a list that is read page by page', () => {
       asked.push(number);
       return new Promise<CoreListPage<string>>((resolve) => answers.push(resolve));
     };
-    list = new CoreScreenList(read, 'core.unexpectederror', (item) => item);
+    list = TestBed.runInInjectionContext(() => new CoreScreenList(read, 'core.unexpectederror', (item) => item));
   });
 
   it('shows the answer to the latest question, whenever that comes', async () => {

@@ -1,5 +1,4 @@
 import { computed, signal } from '@angular/core';
-import { CoreDomUtils } from '@/singletons/companions';
 import type { CoreReadOptions } from './reading-strategy';
 import { CoreScreenData } from './screen-data';
 
@@ -50,7 +49,7 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
       }
     } catch (error) {
       this.loadMoreError.set(true);
-      void CoreDomUtils.instance.showErrorModalDefault(error, this.defaultMessage, true);
+      this.tellFailure(error);
     }
     done();
   }
