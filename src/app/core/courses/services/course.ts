@@ -175,7 +175,10 @@ export class CoreCourseProvider {
       await this.tellModuleView(view, courseId, siteId);
     } catch {
       const { moduleViewsOutbox } = await import('./module-views');
-      await moduleViewsOutbox.put({ item: courseId, key: `${cmId} ${JSON.stringify(args)}`, data: view }, siteId);
+      // The account may be gone by now: then nobody is waiting for it.
+      await ignoreErrors(
+        moduleViewsOutbox.put({ item: courseId, key: `${cmId} ${JSON.stringify(args)}`, data: view }, siteId),
+      );
     }
   }
 
