@@ -248,6 +248,19 @@ describe('a question', () => {
     expect(field('answer')).not.toBe('mine');
   });
 
+  it('leaves a text with pictures alone where the site takes none, and no field in it is an answer', async () => {
+    const record = recordAlone(askAlone(QUESTIONS.report));
+    const picture = `<img src="${demo.url}/draftfile.php/5/user/draft/1/crab.png">`;
+    const text = `${picture}<input name="q7:4_answer" value="mine"> My crab`.replace(/</g, '&lt;');
+    attempt = TestBed.createComponent(AttemptComponent);
+    attempt.componentInstance.questions.set([
+      { ...record, responsefileareas: undefined, html: record.html.replace('</textarea>', `${text}$&`) },
+    ]);
+    await expect.element(page.getByText('My crab')).toBeVisible();
+    await expect.element(page.getByText(/holds files/)).toBeVisible();
+    expect(Object.keys(read())).toEqual(['q7:3_attachments']);
+  });
+
   it.each(['layers', 'map', 'sentence'] as const)('gives up when there is nothing to drag (%s)', async (name) => {
     const record = recordAlone(askAlone(QUESTIONS[name]));
     attempt = TestBed.createComponent(AttemptComponent);
@@ -255,6 +268,7 @@ describe('a question', () => {
       { ...record, html: record.html.replace(/draghome|markertext|"marker/g, '') },
     ]);
     await eventually(() => expect(attempt.componentInstance.aborted).toBe(true));
+    await expect.element(page.getByText(/can't show questions of this type/)).toBeVisible();
     expect(read()).toEqual({});
   });
 

@@ -6,7 +6,7 @@ import { CoreAttachmentsComponent } from '@/components/attachments/attachments';
 import { CoreFilesComponent } from '@/components/files/files';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
-import { CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreQuestionTypeComponent } from '../../components/question-type';
 import { CoreQuestionTextComponent } from '../../components/text/text';
 import { fieldOf, htmlWithoutFields } from '../../services/content';
@@ -49,6 +49,8 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
   /** The files of the answer while it is written, or those that were handed in. */
   protected readonly attachments = signal<CoreFileUploaderFile[] | undefined>(undefined);
   protected uploadFilesSupported = false;
+  /** The site must leave the text as it is: its pictures would be lost. */
+  protected isLocked = false;
 
   protected read(content: HTMLElement): EssayFields | undefined {
     const question = this.question();
@@ -61,8 +63,10 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
     const area = response?.querySelector('textarea');
     const isPlainText = !!response?.matches('.qtype_essay_plain, .qtype_essay_monospaced');
     const draft = fieldOf(content, '.attachments input[name$="_attachments"]');
-    const isClosed = this.review() || !(area?.name || draft);
+    const isClosed = this.review() || !((area?.name && !area.readOnly) || draft);
+    const hasDraftFiles = !isPlainText && /\/draftfile\.php\//.test(area?.value ?? '');
     this.uploadFilesSupported = !!question.responsefileareas;
+    this.isLocked = !isClosed && hasDraftFiles && !this.uploadFilesSupported;
     this.formControl.setValue(area?.value ?? '');
 
     return {
@@ -72,13 +76,13 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
       isMonospaced: !!response?.matches('.qtype_essay_monospaced'),
       formatInput: fieldOf(content, 'input[name$="_answerformat"]'),
       answerDraftIdInput: fieldOf(content, 'input[name$="_answer:itemid"]'),
-      hasDraftFiles: !isPlainText && /\/draftfile\.php\//.test(area?.value ?? ''),
+      hasDraftFiles,
       allowsAttachments: !isClosed && (!!draft || !!Number(settings.attachments)),
       attachmentsDraftIdInput: draft,
       attachmentsMaxBytes: Number(settings.maxbytes) || 0,
       attachmentsMaxFiles: Number(settings.attachments ?? -1),
       attachmentsAcceptedTypes: String(settings.filetypeslist ?? ''),
-      answer: isClosed && response ? answerOf(response, isPlainText) : undefined,
+      answer: (isClosed || this.isLocked) && response ? answerOf(response, isPlainText) : undefined,
     };
   }
 
@@ -87,19 +91,13 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
     void this.loadFiles(fields);
   }
 
-  private async loadFiles({
-    textarea,
-    attachmentsDraftIdInput: draft,
-    hasDraftFiles,
-    answer,
-  }: EssayFields): Promise<void> {
+  private async loadFiles({ textarea, attachmentsDraftIdInput: draft, answer }: EssayFields): Promise<void> {
     const question = this.question();
     const isWritten = !!textarea || answer === undefined;
     const kept = isWritten && draft ? await CoreQuestionOffline.instance.getFiles(draft.name) : undefined;
     question.attachments = kept ?? [...siteFilesOf(question)];
     this.attachments.set(question.attachments);
-    if (!hasDraftFiles || this.uploadFilesSupported) {
-      // Otherwise the answer can't be changed here, and the site must leave it as it is.
+    if (!this.isLocked) {
       this.host.ready();
     }
   }
@@ -116,10 +114,11 @@ function settingsOf({ settings }: CoreQuestionRecord): Record<string, unknown> {
   return value && typeof value === 'object' ? (value as Record<string, unknown>) : {};
 }
 
+/** What was answered, to be read. */
 function answerOf(response: Element, isPlainText: boolean): string {
   const area = response.querySelector('textarea');
-  if (!area) {
-    return htmlWithoutFields(response) ?? '';
+  if (area && isPlainText) {
+    return CoreTextUtils.instance.escapeHTML(area.value).replace(/\n/g, '<br>');
   }
-  return isPlainText ? CoreTextUtils.instance.escapeHTML(area.value).replace(/\n/g, '<br>') : area.value;
+  return htmlWithoutFields(area ? CoreDomUtils.instance.convertToElement(area.value) : response) ?? '';
 }
