@@ -27,9 +27,19 @@ export class CoreScreenData<Data> {
     inject(DestroyRef).onDestroy(() => (this.isClosed = true));
   }
 
-  /** Shows at once what the device knows, then what is new. */
-  open(): Promise<void> {
-    return this.load((show) => readKnownFirst(this.read, show));
+  /**
+   * Shows at once what the device knows, then what is new.
+   *
+   * @param send Sends what waits on the device, before the site is asked.
+   */
+  open(send?: () => Promise<unknown>): Promise<void> {
+    const read = async (options: CoreReadOptions): Promise<Data> => {
+      if (options.readingStrategy === undefined) {
+        await send?.();
+      }
+      return this.read(options);
+    };
+    return this.load((show) => readKnownFirst(read, show));
   }
 
   /** Something has changed, or may have: what the device knew before isn't shown again. */

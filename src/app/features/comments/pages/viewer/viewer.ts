@@ -42,7 +42,7 @@ type CommentRow = CoreComment & { picture?: string };
 interface CommentsPage extends CoreListPage<CommentRow> {
   canPost: boolean;
   offlineComment?: CoreCommentsUnsentComment;
-  deleted: ReadonlyMap<number, string | undefined>;
+  deleted: readonly [id: number, refusal: string | undefined][];
 }
 
 /** The comments of an item, the newest first. */
@@ -96,7 +96,7 @@ export class CoreCommentsViewerPage implements OnInit {
   protected readonly commentsLoaded = computed(() => this.list.isLoaded() && !this.isRefreshing());
   protected readonly offlineComment = computed(() => this.list.data()?.offlineComment);
   /** Comments that go once the site can be reached, with the reason where it refused. */
-  protected readonly deleted = computed(() => this.list.data()?.deleted ?? new Map<number, string | undefined>());
+  protected readonly deleted = computed(() => new Map(this.list.data()?.deleted));
   protected readonly showDelete = signal(false);
   protected readonly hasOffline = computed(() => !!this.offlineComment() || this.deleted().size > 0);
   protected readonly canAddComments = computed(() => this.addDeleteCommentsAvailable() && !!this.list.data()?.canPost);
@@ -134,7 +134,7 @@ export class CoreCommentsViewerPage implements OnInit {
     void CoreComments.instance
       .isAddCommentsAvailable(this.siteId)
       .then((isAvailable) => this.addDeleteCommentsAvailable.set(isAvailable));
-    void this.open();
+    void this.list.open(() => this.synchronise(false));
   }
 
   /** @param showErrors The user asked for a synchronisation, and wants to know how it went. */
@@ -204,11 +204,6 @@ export class CoreCommentsViewerPage implements OnInit {
     void loading.dismiss();
   }
 
-  private async open(): Promise<void> {
-    await this.synchronise(false);
-    await this.list.open();
-  }
-
   private async synchronise(showErrors: boolean): Promise<void> {
     const key = commentsItemKey(this.item());
     try {
@@ -238,7 +233,7 @@ export class CoreCommentsViewerPage implements OnInit {
     const read = CoreComments.instance.getComments(this.item(), page, { ...options, siteId: this.siteId });
     const { comments, ...batch } = await read;
     const items = comments.map((comment) => ({ ...comment, picture: pictureOf(comment) }));
-    return { ...batch, items, offlineComment, deleted };
+    return { ...batch, items, offlineComment, deleted: [...deleted] };
   }
 }
 

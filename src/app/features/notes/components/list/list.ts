@@ -118,7 +118,8 @@ export class AddonNotesListComponent implements OnInit {
       CoreSites.instance.getCurrentSiteId(),
     );
     this.destroyRef.onDestroy(() => observer.off());
-    void this.start();
+    void AddonNotes.instance.isDeleteEnabled().then((canDelete) => this.canDeleteNotes.set(canDelete));
+    void this.listed.open(() => ignoreErrors(AddonNotesSync.instance.syncIfNeeded(this.courseId())));
   }
 
   protected async pulled(event: RefresherCustomEvent): Promise<void> {
@@ -182,15 +183,6 @@ export class AddonNotesListComponent implements OnInit {
     if (type) {
       // Where the new note stands.
       this.type.set(type);
-      await this.listed.reload();
-    }
-  }
-
-  private async start(): Promise<void> {
-    this.canDeleteNotes.set(await AddonNotes.instance.isDeleteEnabled());
-    await this.listed.open();
-    const sent = await ignoreErrors(AddonNotesSync.instance.syncIfNeeded(this.courseId()));
-    if (sent?.updated) {
       await this.listed.reload();
     }
   }
