@@ -12,13 +12,10 @@ export interface AddonModQuizSituation {
   accessInfo: AddonModQuizAccessInformation;
   /** The attempt that isn't handed in yet; without one a new one has to begin. */
   openAttempt?: AddonModQuizAttempt;
-  /** The site can't be asked, and the quiz can do without. */
-  offline: boolean;
 }
 
 export async function readSituation(courseId: number, quizId: number): Promise<AddonModQuizSituation> {
-  const isOnline = CoreApp.instance.isOnline();
-  const readingStrategy = isOnline ? ReadingStrategy.PreferNetwork : ReadingStrategy.PreferCache;
+  const readingStrategy = CoreApp.instance.isOnline() ? ReadingStrategy.PreferNetwork : ReadingStrategy.PreferCache;
   // Its settings were read a moment ago, by the screen that leads here.
   const quiz = await AddonModQuiz.instance.getQuizById(courseId, quizId);
   const options = { cmId: quiz.coursemodule, readingStrategy };
@@ -35,7 +32,6 @@ export async function readSituation(courseId: number, quizId: number): Promise<A
     },
     accessInfo,
     openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(last) : undefined,
-    offline: !!quiz.allowofflineattempts && !isOnline,
   };
 }
 

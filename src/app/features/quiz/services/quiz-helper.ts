@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreDomUtils, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -39,6 +40,10 @@ export class AddonModQuizHelperProvider {
     prefetch: boolean,
     titleKey: string,
   ): Promise<AddonModQuizAttempt> {
+    if (!attempt && !CoreApp.instance.isOnline()) {
+      // Nobody should get ready for nothing.
+      throw translatedError('core.networkerrormsg');
+    }
     const rules = AddonModQuizAccessRules.instance;
     const situation = { quiz, attempt, offline, prefetch };
     const siteId = CoreSites.instance.getCurrentSiteId();

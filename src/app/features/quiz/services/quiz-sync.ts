@@ -19,7 +19,7 @@ const FINISHED_STATES = [AddonModQuizProvider.ATTEMPT_FINISHED, AddonModQuizProv
 /** Brings answers of the device to the site. */
 @Injectable({ providedIn: 'root' })
 export class AddonModQuizSyncProvider extends CoreFeatureSync {
-  /** Something was sent that nobody asked for. Payload: `quizId`, `courseId` and the result. */
+  /** Something was sent that nobody asked for. Payload: `quizId` and the result. */
   static readonly AUTO_SYNCED = 'addon_mod_quiz_auto_synced';
 
   constructor() {
@@ -44,9 +44,8 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     return result;
   }
 
-  protected override async getEventData(item: string, siteId: string): Promise<object> {
-    const [waiting] = await AddonModQuizOffline.instance.getAttempts(Number(item), siteId);
-    return { quizId: Number(item), courseId: waiting?.courseid };
+  protected override getEventData(item: string): object {
+    return { quizId: Number(item) };
   }
 
   /**

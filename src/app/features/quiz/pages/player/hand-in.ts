@@ -54,6 +54,7 @@ export class AddonModQuizHandIn {
   async keepForLater(): Promise<void> {
     this.autoSave.stopCheckChangesProcess();
     this.autoSave.cancelAutoSave();
+    this.autoSave.hideAutoSaveError();
     await this.autoSave.settle();
     // Better without a file than not at all.
     const answers = await this.answers.prepareForDevice().catch(() => this.answers.read());

@@ -42,10 +42,9 @@ export class AddonModQuizSession {
   /** @returns Whether there is an attempt to go on with. */
   async load(courseId: number, quizId: number): Promise<boolean> {
     await recallSiteClock();
-    const { quiz, accessInfo, openAttempt, offline } = await readSituation(courseId, quizId);
+    const { quiz, accessInfo, openAttempt } = await readSituation(courseId, quizId);
     this.accessInfo = accessInfo;
     this.openAttempt = openAttempt;
-    this.offline.set(offline);
     this.quiz.set(quiz);
     return !!openAttempt;
   }
@@ -53,7 +52,7 @@ export class AddonModQuizSession {
   /** Begins an attempt or goes on with the open one, and sends what the device has kept of it. */
   async begin(): Promise<AddonModQuizAttempt> {
     const quiz = this.quiz()!;
-    const attempt = await this.orOffline((offline) =>
+    const check = (offline: boolean): Promise<AddonModQuizAttempt> =>
       AddonModQuizHelper.instance.getAndCheckPreflightData(
         quiz,
         this.accessInfo,
@@ -62,8 +61,10 @@ export class AddonModQuizSession {
         offline,
         false,
         'addon.mod_quiz.startattempt',
-      ),
-    );
+      );
+    this.offline.set(!!this.openAttempt && !!quiz.allowofflineattempts && !CoreApp.instance.isOnline());
+    // Only the site can begin an attempt.
+    const attempt = await (this.openAttempt ? this.orOffline(check) : check(false));
     // Its time runs: whatever fails from here on, the next try goes on with it.
     this.openAttempt = attempt;
     const sent = await this.orOffline(async (offline) => (offline ? undefined : this.sendKept(attempt)));
