@@ -41,7 +41,7 @@ export async function downloadQuiz(
   const questions: CoreQuestionRecord[] = [];
   for (const attempt of attempts) {
     if (attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED) {
-      if (access.canreviewmyattempts) {
+      if (access.canreviewmyattempts || access.canpreview) {
         const review = await CoreUtils.instance.ignoreErrors(quizzes.getAttemptReview(attempt.id, own));
         questions.push(...(review?.questions ?? []));
       }

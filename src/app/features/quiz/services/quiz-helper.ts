@@ -133,7 +133,7 @@ export class AddonModQuizHelperProvider {
   /** Adds what screens show of a quiz. */
   getShownQuiz(
     quiz: AddonModQuizQuiz,
-    { canreviewmyattempts }: AddonModQuizAccessInformation,
+    { canreviewmyattempts, canpreview }: AddonModQuizAccessInformation,
     { someoptions, alloptions }: AddonModQuizReviewOptions,
   ): AddonModQuizQuiz {
     const quizzes = AddonModQuiz.instance;
@@ -149,7 +149,8 @@ export class AddonModQuizHelperProvider {
       showGradeColumn,
       showMarkColumn: showGradeColumn && quiz.grade !== quiz.sumgrades,
       showFeedbackColumn: !!quiz.hasfeedback && !!alloptions['overallfeedback'],
-      showReviewColumn: canreviewmyattempts,
+      // Previews are there to be looked at, but don't count as attempts of one's own.
+      showReviewColumn: canreviewmyattempts || canpreview,
     };
   }
 
