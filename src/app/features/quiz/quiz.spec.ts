@@ -198,6 +198,24 @@ describe('a quiz', () => {
     await eventually(() => expect(router.url).toBe('/home/elsewhere/1'));
   });
 
+  it('that was handed in without a network stays so while the site can’t be reached', async () => {
+    const preflight = { confirmdatasaved: '1' };
+    await begin(ISLAND, preflight);
+    await Promise.all([
+      onSite(),
+      AddonModQuiz.instance.getQuizAccessInformation(quiz.id, {}),
+      AddonModQuiz.instance.getAttemptAccessInformation(quiz.id, attempt.id, {}),
+      AddonModQuiz.instance.getAttemptSummary(attempt.id, preflight, {}),
+    ]);
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, MOON(), { finish: true });
+    // The device still believes in its network.
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await expect.element(page.getByText('Summary of attempt')).toBeVisible();
+    await expect.element(page.getByRole('button', { name: 'Submit all' })).not.toBeInTheDocument();
+    expect((await AddonModQuizOffline.instance.getAttempt(attempt.id))?.finished).toBe(1);
+  });
+
   it('gets the files that were attached without a network when it is back', async () => {
     const preflight = { confirmdatasaved: '1' };
     await begin(ISLAND, preflight);
