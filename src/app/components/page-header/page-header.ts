@@ -21,7 +21,7 @@ defineCustomElement();
   template: `
     <ion-toolbar>
       <ion-buttons slot="start"><ion-back-button text="" /></ion-buttons>
-      <ion-title>
+      <ion-title dir="auto">
         @if (contextLevel(); as level) {
           <core-format-text
             [text]="pageTitle()"
@@ -36,6 +36,13 @@ defineCustomElement();
       <ion-buttons slot="end"><ng-content /></ion-buttons>
     </ion-toolbar>
     <ng-content select="ion-toolbar" />
+  `,
+  styles: `
+    /* A long title loses its end, also when it reads in the other direction than the app. It stays on the app's side. */
+    ion-title {
+      text-align: -webkit-match-parent;
+      text-align: match-parent;
+    }
   `,
 })
 export class CorePageHeaderComponent {
