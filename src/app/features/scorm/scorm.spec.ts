@@ -265,6 +265,17 @@ describe('SCORM packages', () => {
       await eventually(async () => expect((await attempt())[numbers].userdata['status']).toBe('completed'));
     });
 
+    it('keeps what a part has not saved yet when the phone hides the page', async () => {
+      await open();
+      const api = await beginSco();
+      api.LMSSetValue('cmi.suspend_data', 'page 3');
+      vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+      document.dispatchEvent(new Event('visibilitychange'));
+      const attempt = () => AddonModScorm.instance.getScormUserData(scorm.id, 1, options);
+      const jackets = await idOf('JACKETS');
+      await eventually(async () => expect((await attempt())[jackets].userdata['cmi.suspend_data']).toBe('page 3'));
+    });
+
     it('keeps nothing of a preview, but lets it go on to the parts behind', async () => {
       await open(';mode=browse');
       finish(await beginSco(), { 'cmi.core.lesson_status': 'completed', 'nav.event': 'continue' });

@@ -19,10 +19,8 @@ import type { AddonModBookChapter, AddonModBookRecord } from '../../services/boo
       padding-inline-start: 24px;
     }
     .mark {
+      float: inline-start;
       margin-inline-end: 0.5em;
-    }
-    core-format-text {
-      display: inline;
     }
   `,
 })

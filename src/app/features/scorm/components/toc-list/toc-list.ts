@@ -25,7 +25,7 @@ import { AddonModScormTocEntry, canLaunch } from '../../services/toc';
       visibility: hidden;
     }
     core-format-text {
-      display: inline;
+      display: inline-block;
     }
   `,
 })
