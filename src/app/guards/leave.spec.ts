@@ -8,7 +8,7 @@ import { CoreRouterOutletComponent } from '@/components/router-outlet/router-out
 import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreLeaveChecks, askBeforeLeaving } from '@/services/leave-checks';
-import { CoreNavigator } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { ModalController } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
@@ -169,6 +169,19 @@ describe('a page with unsaved work', () => {
     await tab('/more');
     await tab('/home/form/1');
     text = '';
+    await CoreNavigator.instance.back();
+    expect(url()).toBe('/home');
+  });
+
+  it('closes itself as soon as a question is answered, while the question still fades', async () => {
+    const question = CoreDomUtils.instance.showConfirm('Done?');
+    await eventually(() => expect(alerts()).toBe(1));
+    text = '';
+    const { config } = (window as unknown as { Ionic: { config: Map<string, boolean> } }).Ionic;
+    config.set('animated', true);
+    onTestFinished(() => void config.set('animated', false));
+    await answerAlert('OK');
+    await question;
     await CoreNavigator.instance.back();
     expect(url()).toBe('/home');
   });

@@ -1,4 +1,8 @@
-type Overlay = HTMLElement & { dismiss(data?: unknown, role?: string): Promise<boolean> };
+type Overlay = HTMLElement & {
+  /** False from the moment it is closed; it fades a little longer. */
+  presented: boolean;
+  dismiss(data?: unknown, role?: string): Promise<boolean>;
+};
 
 const overlays = ['ion-alert', 'ion-action-sheet', 'ion-popover', 'ion-modal'];
 
@@ -6,7 +10,9 @@ const overlays = ['ion-alert', 'ion-action-sheet', 'ion-popover', 'ion-modal'];
 export function closeTopOverlay(): boolean {
   // Read from the page, so that pickers which a component opens by itself count too.
   const open = document.querySelectorAll<Overlay>(overlays.map((name) => `${name}:not(.overlay-hidden)`).join());
-  const top = [...open].sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0];
+  const top = [...open]
+    .filter(({ presented }) => presented)
+    .sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0];
   void top?.dismiss(undefined, 'backdrop');
   return !!top;
 }

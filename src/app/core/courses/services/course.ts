@@ -155,7 +155,7 @@ export class CoreCourseProvider {
   }
 
   /**
-   * Tells the site that the user opened a module; without a network, later.
+   * Tells the site that the user opened a module; without a network, later. Never fails: nobody waits for it.
    *
    * @param method The site's function for the type: "mod_page_view_page".
    * @param args Its arguments.

@@ -19,7 +19,7 @@ import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
-import { AlertController, Translate } from '@/singletons/platform';
+import { Translate } from '@/singletons/platform';
 import { AddonModQuizAttemptSummaryComponent } from '../../components/attempt-summary/attempt-summary';
 import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
 import { AddonModQuizQuestionsComponent, scrollToQuestion } from '../../components/questions/questions';
@@ -482,9 +482,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   private async goBack(): Promise<void> {
-    // What lies over the page would be closed in its place: the list of questions, or a question that is just leaving.
+    // The list of questions would be closed in place of the page.
     await CoreApp.instance.closeModal();
-    await (await AlertController.instance.getTop())?.dismiss(undefined, 'backdrop');
     await CoreNavigator.instance.back();
   }
 
