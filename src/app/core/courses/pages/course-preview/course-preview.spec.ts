@@ -9,6 +9,7 @@ import { initCoreCourseDB } from '../../services/course-status';
 import { CoreCoursesCoursePreviewPage } from './course-preview';
 
 const TIDES = 2;
+const ROWING_CLUB = 8;
 const CHOIR = 12;
 
 describe('the preview of a course', () => {
@@ -29,6 +30,16 @@ describe('the preview of a course', () => {
     await expect.element(page.getByText('Open in browser')).toBeVisible();
     await expect.element(page.getByText('Download course')).toBeVisible();
     await expect.element(page.getByText('Contents')).not.toBeInTheDocument();
+    await expect.element(button('Enrol me')).not.toBeInTheDocument();
+  });
+
+  it('knows who has joined it, also when the answer of the site was lost', async () => {
+    const demo = await start();
+    await openPages(`/course/${ROWING_CLUB}`);
+    await demo.control({ faults: [{ kind: 'lost', function: 'enrol_self_enrol_user' }] });
+    await button('Enrol me').click();
+    await button('OK').click();
+    await expect.element(page.getByText('Contents')).toBeVisible();
     await expect.element(button('Enrol me')).not.toBeInTheDocument();
   });
 

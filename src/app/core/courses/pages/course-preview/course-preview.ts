@@ -21,6 +21,7 @@ import { CoreLinkDirective } from '@/directives/link';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -184,6 +185,9 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
         return true;
       } catch (error) {
         if (!(error instanceof CoreSelfEnrolKeyError)) {
+          if (await this.showWhileWaiting(this.hasJoined())) {
+            return true;
+          }
           throw error;
         }
         if (password) {
@@ -196,16 +200,26 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     return false;
   }
 
+  /** The site may have let the user in though its answer was lost, now or the last time. */
+  private async hasJoined(): Promise<boolean> {
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+    const state = await ignoreErrors(CoreCourses.instance.getEnrolmentState(this.courseId(), options));
+    if (state?.isEnrolled) {
+      await CoreCourses.instance.courseJoined(this.courseId());
+    }
+    return !!state?.isEnrolled;
+  }
+
   private async askForKey(): Promise<string | undefined> {
     const { CoreCoursesSelfEnrolPasswordPage } = await import('../self-enrol-password/self-enrol-password');
     const label: string = Translate.instance.instant('core.courses.selfenrolment');
     return openModal<string>(CoreCoursesSelfEnrolPasswordPage, {}, label);
   }
 
-  private async showWhileWaiting(work: Promise<void>): Promise<void> {
+  private async showWhileWaiting<T>(work: Promise<T>): Promise<T> {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
-      await work;
+      return await work;
     } finally {
       void loading.dismiss();
     }
