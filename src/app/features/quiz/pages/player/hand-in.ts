@@ -61,6 +61,15 @@ export class AddonModQuizHandIn {
     await this.session.keepForLater(answers);
   }
 
+  /** @returns The state of the attempt; nothing while the site still can't be reached. */
+  async sendKept(): Promise<string | undefined> {
+    const state = await this.session.goOnline();
+    if (state) {
+      await this.wasTaken();
+    }
+    return state;
+  }
+
   private async wasTaken(): Promise<void> {
     const isOnline = !this.session.offline();
     if (isOnline) {

@@ -444,7 +444,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   private async handInNow(): Promise<void> {
-    const state = await this.syncBlock.hold(this.session.goOnline());
+    const state = await this.syncBlock.hold(this.handIn.sendKept());
     if (this.isDestroyed) {
       return;
     }
@@ -454,7 +454,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     }
     if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.view.showSummary()) {
       // There is time left, and the questions have gone on.
-      this.answers.wereTaken();
       await CoreUtils.instance.ignoreErrors(this.loadPage(this.session.played.attempt.currentpage));
     }
     await this.afterTheEnd(state, true);
