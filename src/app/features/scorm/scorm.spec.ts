@@ -4,7 +4,7 @@ import type { MockInstance } from 'vitest';
 import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreContentHost } from '@/services/content-host';
-import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreFilepool, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually, found } from '@testing/eventually';
@@ -206,6 +206,19 @@ describe('SCORM packages', () => {
     expect([updated, warnings.length]).toEqual([false, 1]);
     expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([1]);
     expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toEqual([]);
+  });
+
+  it('plays an older copy without a network, and keeps only the newest', async () => {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const former = await AddonModScorm.instance.getStoredPackage({ ...scorm, sha1hash: 'older' }, siteId);
+    CoreApp.instance.setForceOffline(true);
+    expect(await AddonModScorm.instance.getStoredPackage(scorm, siteId)).toBe(former);
+    CoreApp.instance.setForceOffline(false);
+    expect(await AddonModScorm.instance.getStoredPackage(scorm, siteId)).not.toBe(former);
+    await eventually(async () => {
+      const files = await CoreFilepool.instance.getFilesByComponent(siteId, 'mod_scorm', SAFETY);
+      expect(files).toHaveLength(1);
+    });
   });
 
   it('lets nobody in after the last attempt where the teacher wants it so', async () => {

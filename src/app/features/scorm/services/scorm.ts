@@ -95,11 +95,22 @@ export class AddonModScormProvider {
     return { fileurl, filesize: packagesize };
   }
 
-  /** The address of the stored archive; it is fetched when it is missing. */
-  getStoredPackage(scorm: AddonModScormRecord, siteId: string): Promise<string> {
+  /** The address of the stored archive; it is fetched when it is missing. Where that fails, an older one will do. */
+  async getStoredPackage(scorm: AddonModScormRecord, siteId: string): Promise<string> {
     const { fileurl = '' } = this.getPackageFile(scorm);
-    const component = AddonModScormProvider.COMPONENT;
-    return CoreFilepool.instance.downloadUrl(siteId, fileurl, true, component, scorm.coursemodule);
+    const owner = [AddonModScormProvider.COMPONENT, scorm.coursemodule] as const;
+    const files = await CoreFilepool.instance.getFilesByComponent(siteId, ...owner);
+    const older = files.filter(({ url }) => /[?&]hash=/.test(url) && !url.includes(`hash=${scorm.sha1hash}`));
+    try {
+      const stored = await CoreFilepool.instance.downloadUrl(siteId, fileurl, true, ...owner);
+      older.forEach(({ fileId }) => void ignoreErrors(CoreFilepool.instance.removeFileById(siteId, fileId)));
+      return stored;
+    } catch (error) {
+      if (!older.length) {
+        throw error;
+      }
+      return CoreFilepool.instance.getInternalUrlById(siteId, older[0].fileId);
+    }
   }
 
   async isDownloadable(courseId: number, cmId: number): Promise<boolean> {
