@@ -54,6 +54,12 @@ export class CoreScreenData<Data> {
     this.isLoaded.set(true);
   }
 
+  /** What is shown no longer answers the question: the next load begins with nothing. */
+  clear(): void {
+    this.data.set(undefined);
+    this.isLoaded.set(false);
+  }
+
   /** Nobody wants to hear of a screen that they have left. */
   protected tellFailure(error: unknown): void {
     if (!this.isClosed) {

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@/classes/site';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -70,12 +71,20 @@ export class AddonFilesProvider {
   }
 
   /** @param link Of a folder; without one the top folder of the root is listed. */
-  async getFiles(root: AddonFilesRoot, link?: string, siteId?: string): Promise<AddonFilesEntry[]> {
+  async getFiles(
+    root: AddonFilesRoot,
+    link?: string,
+    { readingStrategy, siteId }: CoreReadOptions = {},
+  ): Promise<AddonFilesEntry[]> {
     const site = await CoreSites.instance.getSite(siteId);
     const { files } = await site.read<{ files: FileRecord[] }>(
       'core_files_get_files',
       link ? { ...readLink(link) } : topOf(root, site),
-      { cacheKey: folderCacheKey(root, link), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+      {
+        cacheKey: folderCacheKey(root, link),
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        ...getReadingStrategyPreSets(readingStrategy),
+      },
     );
     return files.map(({ url, component, filearea, itemid, filepath, ...file }) => ({
       ...file,
@@ -98,12 +107,16 @@ export class AddonFilesProvider {
     await site.invalidateWsCacheForKey(folderCacheKey(root, link));
   }
 
-  async getPrivateFilesInfo(siteId?: string): Promise<AddonFilesPrivateInfo> {
+  async getPrivateFilesInfo({ readingStrategy, siteId }: CoreReadOptions = {}): Promise<AddonFilesPrivateInfo> {
     const site = await CoreSites.instance.getSite(siteId);
     return site.read<AddonFilesPrivateInfo>(
       'core_user_get_private_files_info',
       { userid: site.getUserId() },
-      { cacheKey: `${ROOT_CACHE_KEY}info`, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+      {
+        cacheKey: `${ROOT_CACHE_KEY}info`,
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        ...getReadingStrategyPreSets(readingStrategy),
+      },
     );
   }
 

@@ -15,10 +15,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreFolderComponent } from '@/components/folder/folder';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import {
   AddonFiles,
@@ -37,6 +41,7 @@ import { AddonFilesHelper } from '../../services/files-helper';
     CoreFabDirective,
     CoreFileComponent,
     CoreFolderComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonCard,
@@ -65,13 +70,15 @@ export class AddonFilesListPage implements OnInit {
   protected readonly showPrivateFiles = signal(false);
   protected readonly showSiteFiles = signal(false);
   protected readonly showUpload = signal(false);
-  protected readonly filesInfo = signal<AddonFilesPrivateInfo | undefined>(undefined);
-  protected readonly files = signal<AddonFilesEntry[]>([]);
-  protected readonly filesLoaded = signal(false);
+  private readonly folder = new CoreScreenData((options) => this.readFolder(options), 'core.errorloadingcontent');
+  protected readonly filesLoaded = computed(() => !this.root() || this.folder.isLoaded());
+  protected readonly failure = this.folder.failure;
+  /** Missing when they couldn't be had. */
+  protected readonly files = computed(() => (this.root() ? this.folder.data()?.files : []));
   protected readonly canChooseRoot = computed(() => this.showPrivateFiles() && this.showSiteFiles() && !this.path());
   protected readonly canUpload = computed(() => this.showUpload() && this.root() !== 'site' && !this.path());
   protected readonly quota = computed(() => {
-    const info = this.filesInfo();
+    const info = this.folder.data()?.info;
     const { bytesToSize } = CoreTextUtils.instance;
     return this.userQuota && info?.filecount
       ? { used: bytesToSize(info.filesizewithoutreferences, 1), total: bytesToSize(this.userQuota, 1) }
@@ -79,8 +86,6 @@ export class AddonFilesListPage implements OnInit {
   });
 
   private readonly userQuota = CoreSites.instance.getCurrentSite()?.getInfo()?.userquota;
-  /** Only the latest listing may change the screen. */
-  private listings = 0;
 
   constructor() {
     const siteId = CoreSites.instance.getCurrentSiteId();
@@ -94,16 +99,14 @@ export class AddonFilesListPage implements OnInit {
     const root = given === 'my' || given === 'site' ? given : undefined;
     this.root.set(root ?? (this.showPrivateFiles() ? 'my' : this.showSiteFiles() ? 'site' : undefined));
     if (this.root()) {
-      void this.fetchFiles();
-    } else {
-      this.filesLoaded.set(true);
+      void this.folder.open();
     }
   }
 
   protected async rootChanged(root: AddonFilesRoot): Promise<void> {
     this.root.set(root);
-    this.filesLoaded.set(false);
-    await this.fetchFiles();
+    this.folder.clear();
+    await this.folder.open();
   }
 
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
@@ -117,13 +120,23 @@ export class AddonFilesListPage implements OnInit {
 
   protected async uploadFile(): Promise<void> {
     try {
-      await AddonFilesHelper.instance.uploadPrivateFile(this.filesInfo());
+      await AddonFilesHelper.instance.uploadPrivateFile(this.folder.data()?.info);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.fileuploader.errorwhileadding', true);
       return;
     }
-    this.filesLoaded.set(false);
     await this.refreshFiles();
+  }
+
+  protected async refreshFiles(): Promise<void> {
+    const root = this.root();
+    if (root) {
+      await Promise.allSettled([
+        AddonFiles.instance.invalidateFiles(root, this.path()),
+        AddonFiles.instance.invalidatePrivateFilesInfo(),
+      ]);
+      await this.folder.reload();
+    }
   }
 
   private setVisibility(): void {
@@ -132,41 +145,15 @@ export class AddonFilesListPage implements OnInit {
     this.showUpload.set(AddonFiles.instance.canUploadFiles());
   }
 
-  private async refreshFiles(): Promise<void> {
-    const root = this.root();
-    if (root) {
-      await CoreUtils.instance.ignoreErrors(
-        CoreUtils.instance.allPromises([
-          AddonFiles.instance.invalidateFiles(root, this.path()),
-          AddonFiles.instance.invalidatePrivateFilesInfo(),
-        ]),
-      );
-    }
-    await this.fetchFiles();
-  }
-
-  private async fetchFiles(): Promise<void> {
-    const listing = ++this.listings;
-    const root = this.root();
-    const path = this.path();
-    try {
-      const [files, info] = await Promise.all([
-        root ? AddonFiles.instance.getFiles(root, path) : [],
-        // The files are there without it.
-        root === 'my' && !path ? CoreUtils.instance.ignoreErrors(AddonFiles.instance.getPrivateFilesInfo()) : undefined,
-      ]);
-      if (listing === this.listings) {
-        this.files.set(files);
-        this.filesInfo.set(info);
-      }
-    } catch (error) {
-      if (listing === this.listings) {
-        this.files.set([]);
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorloadingcontent', true);
-      }
-    }
-    if (listing === this.listings) {
-      this.filesLoaded.set(true);
-    }
+  private async readFolder(
+    options: CoreReadOptions,
+  ): Promise<{ files: AddonFilesEntry[]; info?: AddonFilesPrivateInfo }> {
+    const [root = 'my', path] = [this.root(), this.path()];
+    const [files, info] = await Promise.all([
+      AddonFiles.instance.getFiles(root, path, options),
+      // The files are there without it.
+      root === 'my' && !path ? ignoreErrors(AddonFiles.instance.getPrivateFilesInfo(options)) : undefined,
+    ]);
+    return { files, info };
   }
 }
