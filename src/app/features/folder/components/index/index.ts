@@ -1,11 +1,8 @@
 import { Component, computed, input, signal } from '@angular/core';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreFileComponent } from '@/components/file/file';
+import { CoreFolderComponent } from '@/components/folder/folder';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
@@ -20,10 +17,7 @@ import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '..
     CoreCourseModuleFrameComponent,
     CoreEmptyBoxComponent,
     CoreFileComponent,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
+    CoreFolderComponent,
     TranslatePipe,
   ],
   templateUrl: './index.html',
