@@ -14,10 +14,9 @@ import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
-import { Translate } from '@/singletons/platform';
 import { CoreCourseFormatComponent } from '../../components/format/format';
 import type { CoreRefreshControl } from '../../frame/resource-frame';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
@@ -101,12 +100,10 @@ export class CoreCourseSectionPage implements OnInit {
         (contents) => this.show(contents),
       );
     } catch (error) {
-      const unknown: string = Translate.instance.instant('core.course.couldnotloadsections');
-      const message = CoreDomUtils.instance.getErrorMessage(error);
       this.isRefused.set(isWebServiceError(error));
       // Its name can be known all the same.
       void ignoreErrors(this.updateProgress());
-      this.failure.set(message ? CoreTextUtils.instance.cleanTags(message, true) : unknown);
+      this.failure.set(CoreDomUtils.instance.getReason(error, 'core.course.couldnotloadsections'));
     }
   }
 

@@ -15,9 +15,8 @@ import { CoreUserLinkDirective } from '@/directives/user-link';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { Translate } from '@/singletons/platform';
 import { AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignSync, AddonModAssignSyncProvider, versionOfGrade } from '../../services/assign-sync';
@@ -139,8 +138,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       if (this.view()) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
       } else {
-        const message = CoreDomUtils.instance.getErrorMessage(error) || Translate.instance.instant('core.error');
-        this.failure.set(CoreTextUtils.instance.cleanTags(message, true));
+        this.failure.set(CoreDomUtils.instance.getReason(error, 'core.error'));
       }
     }
     this.loaded.set(true);

@@ -15,7 +15,7 @@ import { CoreFileUploader } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -112,8 +112,7 @@ export class AddonModAssignEditPage implements OnInit {
       this.submissionStatement.set(isFinal ? (assign.submissionstatement ?? '') : '');
       this.assign.set(assign);
     } catch (error) {
-      const message = CoreDomUtils.instance.getErrorMessage(error) || Translate.instance.instant('core.error');
-      this.failure.set(CoreTextUtils.instance.cleanTags(message, true));
+      this.failure.set(CoreDomUtils.instance.getReason(error, 'core.error'));
     }
     this.loaded.set(true);
   }

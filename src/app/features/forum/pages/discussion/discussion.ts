@@ -36,10 +36,10 @@ import {
 import { CoreUser } from '@/features/user';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
-import { Network, Translate } from '@/singletons/platform';
+import { Network } from '@/singletons/platform';
 import { AddonModForumPostComponent } from '../../components/post/post';
 import { DiscussionStateChange, changeDiscussion, withChange } from '../../services/discussion-state';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
@@ -433,8 +433,7 @@ export class AddonModForumDiscussionPage implements OnInit {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorgetposts', true);
       return;
     }
-    const unknown: string = Translate.instance.instant('addon.mod_forum.errorgetposts');
-    this.failure.set(CoreTextUtils.instance.cleanTags(CoreDomUtils.instance.getErrorMessage(error) ?? unknown, true));
+    this.failure.set(CoreDomUtils.instance.getReason(error, 'addon.mod_forum.errorgetposts'));
   }
 
   private async findOfflineRatings(): Promise<void> {

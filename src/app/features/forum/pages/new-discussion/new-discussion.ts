@@ -18,7 +18,7 @@ import type { CoreGroupRecord } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -125,9 +125,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       await this.fetchDiscussionData();
       this.originalData = copyOf(this.newDiscussion());
     } catch (error) {
-      const unknown: string = Translate.instance.instant('core.course.errorgetmodule');
-      const message = CoreDomUtils.instance.getErrorMessage(error) || unknown;
-      this.failure.set(CoreTextUtils.instance.cleanTags(message, true));
+      this.failure.set(CoreDomUtils.instance.getReason(error, 'core.course.errorgetmodule'));
     } finally {
       this.groupsLoaded.set(true);
     }
