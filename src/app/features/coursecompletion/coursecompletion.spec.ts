@@ -31,11 +31,12 @@ describe('the completion of a course', () => {
     await signIn(demo, 'teacher');
     await demo.control({ faults: [{ kind: 'refuse', function: 'core_completion_get_course_completion_status' }] });
     await openPages(`/completion/${COURSE}`);
-    await answerAlert('OK');
     const notTracked = page.getByText("The completion of this course isn't tracked for this person.");
+    const again = page.getByRole('button', { name: 'Try again' });
+    await expect.element(again).toBeVisible();
     await expect.element(notTracked).not.toBeInTheDocument();
 
-    await openPages(`/completion/${COURSE};again=1`);
+    await again.click();
     await expect.element(notTracked).toBeVisible();
     await expect.element(page.getByText('Required criteria')).not.toBeInTheDocument();
   });

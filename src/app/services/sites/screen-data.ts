@@ -5,8 +5,8 @@ import type { CoreReadOptions } from './reading-strategy';
 
 /**
  * What a screen reads of a site, and shows as a whole. A field of it: it needs the injection context. Only the answer to
- * its latest question counts. A failure opens a dialog; where there is nothing to show, `core-load-failure` says why with
- * `failure`.
+ * its latest question counts. Where there is nothing to show, `core-load-failure` says why with `failure`; over what is
+ * shown already, a failure opens a dialog.
  */
 export class CoreScreenData<Data> {
   /** Missing until it could be had. */
@@ -40,6 +40,12 @@ export class CoreScreenData<Data> {
       return this.read(options);
     };
     return this.load((show) => readKnownFirst(read, show));
+  }
+
+  /** After a failure, with the spinner that tells so. */
+  tryAgain(): Promise<void> {
+    this.isLoaded.set(false);
+    return this.open();
   }
 
   /** Something has changed, or may have: what the device knew before isn't shown again. */
@@ -76,7 +82,9 @@ export class CoreScreenData<Data> {
       if (isLatest()) {
         this.failure.set(error);
         this.isLoaded.set(true);
-        this.tellFailure(error);
+        if (this.data() !== undefined) {
+          this.tellFailure(error);
+        }
       }
     }
   }
