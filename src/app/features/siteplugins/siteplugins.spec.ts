@@ -1,4 +1,6 @@
-import { page } from 'vitest/browser';
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { page, userEvent } from 'vitest/browser';
 import type { CoreSite } from '@/classes/site';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
@@ -7,6 +9,7 @@ import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModules } from '@/core/courses/services/module-delegate';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { leaveGuard } from '@/guards/leave';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreNavigator } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -14,13 +17,25 @@ import { eventually } from '@testing/eventually';
 import { openPage, openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreSitePluginsModuleIndexComponent } from './components/module-index/module-index';
+import { CoreSitePluginsPluginContentComponent } from './components/plugin-content/plugin-content';
 import { CoreSitePluginsPluginPage } from './pages/plugin/plugin';
 import { getPermission } from './services/permission';
+import { CoreSitePlugins } from './services/site-plugins';
 import { CoreSitePluginsModule } from './siteplugins.module';
 
 const COURSE = 20;
 const BOOKING = 2220;
 const FLEET = '/home/siteplugin/local_boat/fleet';
+
+@Component({
+  selector: 'app-two-parts',
+  imports: [CoreSitePluginsPluginContentComponent],
+  template: `
+    <core-site-plugins-plugin-content component="local_boat" method="fleet" />
+    <core-site-plugins-plugin-content component="block_boat" method="today" />
+  `,
+})
+class TwoPartsComponent {}
 
 describe('plugins of a site', () => {
   setUpClient(
@@ -107,6 +122,12 @@ describe('plugins of a site', () => {
     await expect.element(page.getByText('Petrel lies at the north pier.')).toBeVisible();
   });
 
+  it('have their parts of other screens on the device, for a quiz without a network', async () => {
+    await start();
+    const options = { readingStrategy: ReadingStrategy.OnlyCache };
+    await eventually(() => CoreSitePlugins.instance.getContent('qtype_boat', 'question', {}, options));
+  });
+
   it('can keep their page open', async () => {
     await start();
     const fixture = await openPages('/home');
@@ -121,6 +142,17 @@ describe('plugins of a site', () => {
     fleet['isCounting'] = false;
     await CoreNavigator.instance.back();
     await eventually(() => expect(openPage(fixture)).not.toBeInstanceOf(CoreSitePluginsPluginPage));
+  });
+
+  it('ask whether they may run once for all that is on a screen', async () => {
+    await start();
+    // An account of another site: they could read it.
+    await start();
+    TestBed.createComponent(TwoPartsComponent);
+    await expect.element(page.getByText(/could also read/).nth(1)).toBeVisible();
+    await userEvent.click(page.getByRole('button', { name: 'Show it here' }).first());
+    await expect.element(page.getByText('Our fleet')).toBeVisible();
+    await expect.element(page.getByText(/out until five/)).toBeVisible();
   });
 
   it('run nothing that others on the way could have changed', async () => {

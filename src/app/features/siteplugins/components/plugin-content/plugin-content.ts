@@ -20,6 +20,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreLinkDirective } from '@/directives/link';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { CoreSitePluginsPermission, getPermission } from '../../services/permission';
 import type { CoreSitePluginsContent } from '../../services/plugin-records';
 import { CoreSitePlugins } from '../../services/site-plugins';
@@ -100,6 +101,13 @@ export class CoreSitePluginsPluginContentComponent {
         void this.load();
       });
     });
+    // A screen can have several parts of plugins: one answer is for all of them.
+    const answered = CoreEvents.on(CoreEvents.SITE_PLUGINS_LOADED, () => {
+      if (this.permission() && this.permission() !== 'allowed') {
+        void this.load();
+      }
+    });
+    this.destroyRef.onDestroy(() => answered.off());
   }
 
   private readonly request = computed(() => JSON.stringify([this.component(), this.method(), this.args()]));
@@ -131,7 +139,6 @@ export class CoreSitePluginsPluginContentComponent {
   protected async allow(): Promise<void> {
     if (this.site) {
       await CoreSitePlugins.instance.answer(this.site, 'allowed');
-      await this.load();
     }
   }
 
@@ -139,7 +146,6 @@ export class CoreSitePluginsPluginContentComponent {
   protected async decline(): Promise<void> {
     if (this.site && this.permission() === 'unasked') {
       await CoreSitePlugins.instance.answer(this.site, 'declined');
-      this.permission.set('declined');
     }
   }
 
