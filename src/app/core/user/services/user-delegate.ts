@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
-import type { CoreUserProfile } from '@/features/user';
+import type { CoreUserProfile } from './user-records';
 import { followChanges } from '@/singletons/follow-changes';
 
 /** Where an entry stands on a profile. */

@@ -7,7 +7,7 @@ import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-d
 import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
 import type { AddonModAssignFeedbackHandler, AddonModAssignSubmissionHandler } from '@/features/assign';
-import type { CoreUserProfileFieldHandler } from '@/features/profile-fields';
+import type { CoreUserProfileFieldHandler } from '@/core/profile-fields';
 import type { CoreQuestionBehaviourHandler, CoreQuestionHandler } from '@/features/question';
 import type { AddonModQuizAccessRuleHandler } from '@/features/quiz';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';

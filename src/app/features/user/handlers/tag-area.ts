@@ -1,6 +1,6 @@
 import type { CoreTagAreaHandler } from '@/core/tag/services/tag-area-delegate';
 import { CoreDomUtils, CoreUrlUtils } from '@/singletons/companions';
-import type { CoreUserProfile } from '../services/user-records';
+import type { CoreUserProfile } from '@/core/user/services/user-records';
 
 /** People who have a tag among their interests. */
 export const userTagArea: CoreTagAreaHandler = {

@@ -7,7 +7,7 @@ import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/rea
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import type { CoreUserParticipantsBatch, CoreUserProfile } from './user-records';
+import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
 
 /** The site knows the person, but not in the course. */
 export class CoreUserNotEnrolledError extends CoreError {

@@ -30,7 +30,7 @@ import {
   CoreUserProfileField,
   CoreUserProfileFieldComponent,
   CoreUserProfileFieldDelegate,
-} from '@/features/profile-fields';
+} from '@/core/profile-fields';
 import type { CoreCountry } from '@/services/utils/utils';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';

@@ -1,5 +1,5 @@
 import { AbstractControl, FormControl, FormGroup, ValidationErrors, Validators } from '@angular/forms';
-import type { CoreUserProfileField } from '@/features/profile-fields';
+import type { CoreUserProfileField } from '@/core/profile-fields';
 
 /** What a site tells about the accounts that people make themselves. */
 export interface CoreLoginSignupSettingsRecord {

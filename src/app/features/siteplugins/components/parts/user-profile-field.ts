@@ -1,6 +1,6 @@
 import { Component, computed, input } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
-import type { CoreUserProfileField } from '@/features/profile-fields';
+import type { CoreUserProfileField } from '@/core/profile-fields';
 import { CoreSitePluginsPartComponent } from './part';
 
 /** A profile field of a kind that a plugin of the site brings. */

@@ -23,7 +23,7 @@ import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { CoreUser } from '../../services/user';
-import type { CoreUserParticipantsBatch, CoreUserProfile } from '../../services/user-records';
+import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
 
 /** Who takes part in a course. It stands in a split view, in which their profiles open. */
 @Component({

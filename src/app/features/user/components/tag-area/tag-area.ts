@@ -4,7 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@/directives/user-link';
-import type { CoreUserProfile } from '../../services/user-records';
+import type { CoreUserProfile } from '@/core/user/services/user-records';
 
 /** People who share an interest. */
 @Component({

@@ -14,7 +14,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
-import { CoreUserProfileFieldComponent, CoreUserProfileFieldDelegate } from '@/features/profile-fields';
+import { CoreUserProfileFieldComponent, CoreUserProfileFieldDelegate } from '@/core/profile-fields';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { getCountryName } from '@/services/utils/utils/countries';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
@@ -22,7 +22,7 @@ import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserProvider } from '../../services/user';
 import { CoreUserHelper } from '../../services/user-helper';
-import type { CoreUserProfile, CoreUserProfileRefreshedData } from '../../services/user-records';
+import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 
 interface Detail {
   /** The key of a text. */

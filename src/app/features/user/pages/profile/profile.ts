@@ -24,7 +24,7 @@ import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from '../../services/user';
 import { CoreUserHelper } from '../../services/user-helper';
-import type { CoreUserProfile, CoreUserProfileRefreshedData } from '../../services/user-records';
+import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 
 /** A person as seen from a course or from the site, with what features offer about them. */
 @Component({

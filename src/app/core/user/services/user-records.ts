@@ -1,4 +1,4 @@
-import type { CoreUserProfileField } from '@/features/profile-fields';
+import type { CoreUserProfileField } from '@/core/profile-fields';
 
 /** A person as a site tells about them. Texts are plain unless they say otherwise, and may be empty. */
 export interface CoreUserProfile {
