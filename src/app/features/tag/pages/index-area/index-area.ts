@@ -53,8 +53,9 @@ export class CoreTagIndexAreaPage implements OnInit {
     'core.tag.errorloadingtags',
     (item) => JSON.stringify(item),
   );
-  protected readonly loaded = signal(false);
-  protected readonly areaComponent = signal<Type<unknown> | undefined>(undefined);
+  /** Null where nobody here can show the area; undefined until that is known. */
+  protected readonly areaComponent = signal<Type<unknown> | null | undefined>(undefined);
+  protected readonly loaded = computed(() => this.list.isLoaded() && this.areaComponent() !== undefined);
 
   private readonly delegate = inject(CoreTagAreaDelegate);
   /** Page 0, which the list of areas has read already. */
@@ -86,8 +87,7 @@ export class CoreTagIndexAreaPage implements OnInit {
       // Opened by its address.
       await this.list.open();
     }
-    this.areaComponent.set(await this.delegate.getComponent(this.componentName(), this.itemType()));
-    this.loaded.set(true);
+    this.areaComponent.set((await this.delegate.getComponent(this.componentName(), this.itemType())) ?? null);
   }
 
   private async readPage(page: number, options: CoreReadOptions): Promise<CoreListPage<unknown>> {
