@@ -48,6 +48,8 @@ test('a learner goes through the categories to a course that has a key', async (
 
   await expect(preview(page).getByRole('button', { name: 'Enrol me' })).toHaveCount(0);
   await back(page);
+  // It has a row with the name of the course too.
+  await expect(page.locator('page-core-courses-course-preview')).toHaveCount(0);
   await row(page, 'Chemistry in the kitchen').click();
   await expect(page.locator('page-core-course-section').getByText('Why salt melts ice')).toBeVisible();
 });
