@@ -38,6 +38,13 @@ interface ActivityType {
     </core-loading>
   `,
   styleUrl: '../block.css',
+  styles: `
+    /* As in the rows of the activities themselves. */
+    core-module-icon {
+      width: 1.75rem;
+      background: none;
+    }
+  `,
 })
 export class AddonBlockActivityModulesComponent implements CoreBlockContent {
   /** The course. */

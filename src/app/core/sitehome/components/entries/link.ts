@@ -18,10 +18,10 @@ import { CoreNavigator } from '@/singletons/companions';
   `,
   styles: `
     /* In line with the rows of activities around it. */
-    ion-icon {
+    ion-item > ion-icon {
       width: 1.5rem;
       height: 1.5rem;
-      margin-inline: var(--core-space-2) calc(var(--core-space-2) + var(--core-space-3));
+      margin-inline: 0.125rem calc(0.125rem + var(--core-space-3));
       color: var(--core-link-color);
     }
 
