@@ -21,8 +21,6 @@ const SCROLL_AFTER_MS = 300;
  * movement remains a click.
  */
 export function makeDraggable(element: HTMLElement, actions: DragActions): void {
-  // Otherwise a finger would scroll the page.
-  element.style.touchAction = 'none';
   element.draggable = false;
   // A picture that is held for long would offer to be saved.
   element.addEventListener('contextmenu', (event) => event.preventDefault());
