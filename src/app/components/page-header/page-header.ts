@@ -37,13 +37,7 @@ defineCustomElement();
     </ion-toolbar>
     <ng-content select="ion-toolbar" />
   `,
-  styles: `
-    /* A long title loses its end, also when it reads in the other direction than the app. It stays on the app's side. */
-    ion-title {
-      text-align: -webkit-match-parent;
-      text-align: match-parent;
-    }
-  `,
+  styleUrl: 'title.css',
 })
 export class CorePageHeaderComponent {
   /** Empty until it is known. */

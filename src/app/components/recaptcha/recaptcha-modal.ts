@@ -1,15 +1,9 @@
 import { Component, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { ModalController } from '@/singletons/platform';
 import { CoreIframeComponent } from '../iframe/iframe';
+import { CoreModalHeaderComponent } from '../page-header/modal-header';
 
 export interface CoreRecaptchaResult {
   /** The site took the answer back because too much time had passed. */
@@ -26,18 +20,7 @@ type ChallengeWindow = Window & {
 /** Shows the site's own page with the challenge, and closes with the answer. */
 @Component({
   selector: 'core-recaptcha-modal',
-  imports: [
-    CoreFaIconDirective,
-    CoreIframeComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CoreIframeComponent, CoreModalHeaderComponent, IonContent, TranslatePipe],
   templateUrl: 'recaptcha-modal.html',
   host: { '(window:message)': 'onIframeMessage($event)' },
 })

@@ -1,12 +1,8 @@
 import { Component, OnInit, computed, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ModalController } from '@/singletons/platform';
@@ -18,14 +14,10 @@ import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/r
   selector: 'page-core-course-section-selector',
   imports: [
     CoreFormatTextDirective,
+    CoreModalHeaderComponent,
     CoreProgressBarComponent,
-    IonButton,
-    IonButtons,
     IonContent,
-    IonHeader,
     IonIcon,
-    IonTitle,
-    IonToolbar,
     TranslatePipe,
   ],
   templateUrl: './section-selector.html',

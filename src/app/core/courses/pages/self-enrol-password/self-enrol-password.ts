@@ -4,8 +4,8 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
-import { ViewerHeader } from '@/core/viewer/components/header';
 import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
@@ -15,16 +15,16 @@ import { ModalController } from '@/singletons/platform';
   selector: 'page-core-courses-self-enrol-password',
   imports: [
     CoreAutoFocusDirective,
+    CoreModalHeaderComponent,
     CoreShowPasswordComponent,
     IonButton,
     IonContent,
     IonInput,
     IonItem,
     TranslatePipe,
-    ViewerHeader,
   ],
   template: `
-    <app-viewer-header [title]="'core.courses.selfenrolment' | translate" (close)="close()" />
+    <ion-header [modalTitle]="'core.courses.selfenrolment' | translate" (close)="close()" />
     <ion-content class="ion-padding">
       <form #enrolPasswordForm novalidate (submit)="submitPassword($event, password())">
         <ion-item>

@@ -1,17 +1,11 @@
 import { Component } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreUtils } from '@/singletons/companions';
 import { ModalController, Translate } from '@/singletons/platform';
 import { GET_STARTED_URL } from '@/core/login/services/get-started';
@@ -20,21 +14,7 @@ import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 /** Answers the questions of those who look for the address of their site. */
 @Component({
   selector: 'core-login-site-help',
-  imports: [
-    CoreFormatTextDirective,
-    CoreFaIconDirective,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CoreFormatTextDirective, CoreModalHeaderComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
   templateUrl: './site-help.html',
   styleUrl: './site-help.css',
 })

@@ -1,17 +1,17 @@
 import { Component, ElementRef, computed, effect, inject, input, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { ModalController } from '@/singletons/platform';
-import { ViewerHeader } from '../../components/header';
 import { ImageZoom } from './zoom';
 
 /** An image on a page of its own, to look at closely. */
 @Component({
   selector: 'page-core-viewer-image',
-  imports: [CoreExternalContentDirective, IonContent, ViewerHeader],
+  imports: [CoreExternalContentDirective, CoreModalHeaderComponent, IonContent],
   template: `
-    <app-viewer-header [title]="shownTitle()" (close)="closeModal()" />
+    <ion-header [modalTitle]="shownTitle()" (close)="closeModal()" />
     <ion-content [scrollY]="false">
       <div #pane class="core-zoom-pane" tabindex="0">
         <img

@@ -1,16 +1,16 @@
 import { Component, OnDestroy, OnInit, computed, inject, input } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
-import { ViewerHeader } from '../../components/header';
 
 /** Scans a QR code; the camera's picture shows through the empty page. Closes with the text of the code. */
 @Component({
   selector: 'page-core-viewer-qr-scanner',
-  imports: [IonContent, ViewerHeader],
+  imports: [CoreModalHeaderComponent, IonContent],
   template: `
-    <app-viewer-header [title]="title() || defaultTitle()" (close)="cancel()" />
+    <ion-header [modalTitle]="title() || defaultTitle()" (close)="cancel()" />
     <ion-content />
   `,
   styles: `

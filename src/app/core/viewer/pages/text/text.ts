@@ -8,10 +8,10 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreFileComponent } from '@/components/file/file';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreUtils } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
-import { ViewerHeader } from '../../components/header';
 
 /** A text on a page of its own, with its files. */
 @Component({
@@ -19,6 +19,7 @@ import { ViewerHeader } from '../../components/header';
   imports: [
     CoreFileComponent,
     CoreFormatTextDirective,
+    CoreModalHeaderComponent,
     IonButton,
     IonCard,
     IonContent,
@@ -26,7 +27,6 @@ import { ViewerHeader } from '../../components/header';
     IonIcon,
     IonToolbar,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: 'text.html',
   styleUrl: 'text.css',

@@ -2,17 +2,17 @@ import { Component, computed, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CorePromptButton } from '@/singletons/overlays';
 import { ModalController } from '@/singletons/platform';
-import { ViewerHeader } from '../../components/header';
 
 /** Asks for a text of several lines. It is closed with its buttons only. */
 @Component({
   selector: 'page-core-viewer-textarea',
-  imports: [CoreFormatTextDirective, IonButton, IonContent, IonTextarea, ViewerHeader],
+  imports: [CoreFormatTextDirective, CoreModalHeaderComponent, IonButton, IonContent, IonTextarea],
   template: `
-    <app-viewer-header [title]="title()" [closable]="false" />
+    <ion-header [modalTitle]="title()" [closable]="false" />
     <ion-content class="ion-padding">
       <div class="prompt-message"><core-format-text [text]="message()" /></div>
       <ion-textarea

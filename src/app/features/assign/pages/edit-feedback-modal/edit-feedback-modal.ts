@@ -2,7 +2,7 @@ import { Component, ElementRef, inject, input, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
@@ -17,9 +17,9 @@ import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate
 /** Edits one part of the feedback. What it closes with goes to the site with the grade. */
 @Component({
   selector: 'page-addon-mod-assign-edit-feedback-modal',
-  imports: [AddonModAssignFeedbackPluginComponent, IonButton, IonContent, TranslatePipe, ViewerHeader],
+  imports: [AddonModAssignFeedbackPluginComponent, CoreModalHeaderComponent, IonButton, IonContent, TranslatePipe],
   template: `
-    <app-viewer-header [title]="plugin()?.name ?? ''" (close)="closeModal()" />
+    <ion-header [modalTitle]="plugin()?.name ?? ''" (close)="closeModal()" />
     <ion-content>
       @if (userId() && plugin(); as plugin) {
         <form #form name="addon-mod_assign-edit-feedback-form" (submit)="done($event)">

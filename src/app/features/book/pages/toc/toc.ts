@@ -4,7 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ModalController } from '@/singletons/platform';
 import type { AddonModBookChapter, AddonModBookRecord } from '../../services/book';
@@ -12,7 +12,7 @@ import type { AddonModBookChapter, AddonModBookRecord } from '../../services/boo
 /** The table of contents of a book. Closes with the chapter that the user wants to read. */
 @Component({
   selector: 'page-addon-mod-book-toc',
-  imports: [ViewerHeader, CoreFormatTextDirective, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
+  imports: [CoreFormatTextDirective, CoreModalHeaderComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
   templateUrl: './toc.html',
   styles: `
     .indented {

@@ -6,7 +6,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
@@ -20,13 +20,13 @@ import { CoreCommentsSync, CoreCommentsSyncProvider } from '../../services/comme
   selector: 'page-core-comments-add',
   imports: [
     CoreLoadingComponent,
+    CoreModalHeaderComponent,
     FormsModule,
     IonButton,
     IonContent,
     IonItem,
     IonTextarea,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: 'add.html',
 })

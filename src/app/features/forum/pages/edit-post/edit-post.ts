@@ -1,12 +1,8 @@
 import { Component, ElementRef, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFileUploader } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
@@ -19,17 +15,7 @@ import type { AddonModForumRecord } from '../../services/forum-records';
 /** The modal in which a post of the site is changed. It gives back what was written; whoever opened it sends that. */
 @Component({
   selector: 'addon-mod-forum-edit-post',
-  imports: [
-    AddonModForumPostFormComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [AddonModForumPostFormComponent, CoreModalHeaderComponent, IonButton, IonContent, TranslatePipe],
   templateUrl: './edit-post.html',
 })
 export class AddonModForumEditPostPage implements OnInit {

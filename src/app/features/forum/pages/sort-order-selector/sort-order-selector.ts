@@ -1,34 +1,17 @@
 import { Component, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { ModalController } from '@/singletons/platform';
 import type { AddonModForumSortOrder } from '../../services/forum-records';
 
 /** Lets the user choose an order, and closes with it. */
 @Component({
   selector: 'page-addon-mod-forum-sort-order-selector',
-  imports: [
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CoreModalHeaderComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
   templateUrl: './sort-order-selector.html',
 })
 export class AddonModForumSortOrderSelectorPage {

@@ -4,16 +4,16 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { ModalController } from '@/singletons/platform';
 import type { AddonModImscpItem } from '../../services/imscp';
 
 /** The table of contents of a package. Closes with the place of the page that the user wants to read. */
 @Component({
   selector: 'page-addon-mod-imscp-toc',
-  imports: [ViewerHeader, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
+  imports: [CoreModalHeaderComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe],
   template: `
-    <app-viewer-header [title]="'addon.mod_imscp.toc' | translate" (close)="closeModal()" />
+    <ion-header [modalTitle]="'addon.mod_imscp.toc' | translate" (close)="closeModal()" />
     <ion-content>
       <ion-list>
         @for (item of items(); track $index) {

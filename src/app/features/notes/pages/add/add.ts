@@ -7,7 +7,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
@@ -17,6 +17,7 @@ import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
 @Component({
   selector: 'page-addon-notes-add',
   imports: [
+    CoreModalHeaderComponent,
     FormsModule,
     IonButton,
     IonContent,
@@ -25,7 +26,6 @@ import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
     IonSelectOption,
     IonTextarea,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: './add.html',
 })

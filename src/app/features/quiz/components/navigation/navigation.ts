@@ -6,7 +6,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import type { CoreQuestionRecord } from '@/features/question';
 import { ModalController } from '@/singletons/platform';
@@ -50,6 +50,7 @@ const MARKS: Readonly<Record<string, StateMark>> = {
   selector: 'page-addon-mod-quiz-navigation-modal',
   imports: [
     CoreFaIconDirective,
+    CoreModalHeaderComponent,
     IonContent,
     IonIcon,
     IonItem,
@@ -57,7 +58,6 @@ const MARKS: Readonly<Record<string, StateMark>> = {
     IonList,
     NgTemplateOutlet,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: './navigation.html',
   styleUrl: './navigation.css',

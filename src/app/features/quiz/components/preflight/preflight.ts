@@ -5,7 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
 import { AddonModQuizAccessRuleDelegate } from '../../services/access-rule-delegate';
@@ -22,11 +22,11 @@ interface AccessRuleData {
   imports: [
     CoreDynamicComponent,
     CoreLoadingComponent,
+    CoreModalHeaderComponent,
     IonButton,
     IonContent,
     ReactiveFormsModule,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: './preflight.html',
   styleUrl: './preflight.css',

@@ -12,8 +12,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
-import { ViewerHeader } from '@/core/viewer/components/header';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreUtils } from '@/singletons/companions';
@@ -27,6 +27,7 @@ import { CoreRatedItem, CoreRating } from '../../services/rating';
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreModalHeaderComponent,
     CoreTimeAgoPipe,
     CoreUserAvatarComponent,
     IonAvatar,
@@ -38,7 +39,6 @@ import { CoreRatedItem, CoreRating } from '../../services/rating';
     IonRefresher,
     IonRefresherContent,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: 'ratings.html',
 })

@@ -4,7 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { ModalController } from '@/singletons/platform';
 import { AddonModScormTocListComponent } from '../../components/toc-list/toc-list';
 import type { AddonModScormMode } from '../../run-time/contract';
@@ -15,9 +15,17 @@ import type { AddonModScormTocEntry } from '../../services/toc';
 /** The table of contents beside a package that is played. Closes with the entry to open. */
 @Component({
   selector: 'page-addon-mod-scorm-toc',
-  imports: [AddonModScormTocListComponent, IonContent, IonItem, IonLabel, IonList, TranslatePipe, ViewerHeader],
+  imports: [
+    AddonModScormTocListComponent,
+    CoreModalHeaderComponent,
+    IonContent,
+    IonItem,
+    IonLabel,
+    IonList,
+    TranslatePipe,
+  ],
   template: `
-    <app-viewer-header [title]="'addon.mod_scorm.toc' | translate" (close)="close()" />
+    <ion-header [modalTitle]="'addon.mod_scorm.toc' | translate" (close)="close()" />
     <ion-content>
       <ion-list>
         @if (attemptToContinue(); as number) {

@@ -6,7 +6,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { ViewerHeader } from '@/core/viewer/components/header';
+import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import type { DeviceSharedFile } from '@/device/shared-files';
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
@@ -24,13 +24,13 @@ import { CoreSharedFilesHelper } from '../../services/shared-files-helper';
     CoreFallbackImageDirective,
     CoreFormatTextDirective,
     CoreLoadingComponent,
+    CoreModalHeaderComponent,
     IonAvatar,
     IonContent,
     IonItem,
     IonLabel,
     IonList,
     TranslatePipe,
-    ViewerHeader,
   ],
   templateUrl: 'choose-site.html',
 })
