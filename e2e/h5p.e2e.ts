@@ -73,4 +73,8 @@ test('a package inside a text plays in its place', async ({ page, client: addres
   const content = screen(page).frameLocator('core-iframe iframe').frameLocator('iframe');
   await answer(content, { Kelp: 'Always under water', 'Bladder wrack': 'Splash zone' });
   await expect(content.getByText('1 of 2 live there.')).toBeVisible();
+
+  // The copy serves the activity too, which shows whose the content is.
+  await page.goto(`${client}/home/h5pactivity/2081`);
+  await expect(content.getByText('Rights of use')).toBeVisible();
 });

@@ -20,8 +20,13 @@ async function play() {
     frameCss: `${kit}/styles/h5p.css`,
     // This page is the frame already.
     embedType: 'div',
+    // False keeps it from beginning, whatever the name says.
+    preventH5PInit: false,
   });
+  // Not before the kit has prepared itself: content with a licence would fail for want of the licence's name.
+  await new Promise((resolve) => H5P.jQuery(resolve));
   H5P.externalDispatcher.on('xAPI', ({ data }) => reportAttempt(data.statement));
+  H5P.init();
 }
 
 /** Once the whole content has a result: its questions tell theirs one by one before. */

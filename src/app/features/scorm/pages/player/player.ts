@@ -168,7 +168,7 @@ export class AddonModScormPlayerPage implements OnInit {
     try {
       await this.close();
       const sco = await this.fetchData();
-      if (sco && !this.destroyRef.destroyed) {
+      if (sco) {
         await this.loadSco(sco);
       }
     } catch (error) {
@@ -251,9 +251,15 @@ export class AddonModScormPlayerPage implements OnInit {
       return undefined;
     }
     const packageUrl = await stored;
-    this.player = await AddonModScormPackagePlayer.open(packageUrl, this.place(scorm), (scoId, tracks) =>
+    const player = await AddonModScormPackagePlayer.open(packageUrl, this.place(scorm), (scoId, tracks) =>
       this.tracksSaved(scoId, tracks),
     );
+    if (this.destroyRef.destroyed) {
+      // Who has left before anything was shown hasn't begun an attempt.
+      await player.close();
+      return undefined;
+    }
+    this.player = player;
     if (plan.isNew) {
       // What is stored keeps its order, so the SCO needn't wait.
       this.beginAttempt(scorm, sco.id).catch(() =>
