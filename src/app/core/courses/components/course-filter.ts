@@ -1,11 +1,12 @@
 import { Component, ElementRef, inject, model } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 
 /** The field that narrows a list of the user's courses while they type. */
 @Component({
   selector: 'core-courses-course-filter',
-  imports: [IonIcon, TranslatePipe],
+  imports: [IonButton, IonIcon, TranslatePipe],
   template: `
     <ion-icon name="search" aria-hidden="true" />
     <input
@@ -17,6 +18,11 @@ import { TranslatePipe } from '@ngx-translate/core';
       [value]="text()"
       (input)="changed($event)"
     />
+    @if (text()) {
+      <ion-button fill="clear" size="small" [attr.aria-label]="'core.clearsearch' | translate" (click)="clear()">
+        <ion-icon slot="icon-only" name="close" aria-hidden="true" />
+      </ion-button>
+    }
   `,
   styleUrl: './course-filter.css',
 })
@@ -27,6 +33,11 @@ export class CoreCoursesCourseFilterComponent {
 
   focus(): void {
     this.element.querySelector('input')?.focus();
+  }
+
+  protected clear(): void {
+    this.text.set('');
+    this.focus();
   }
 
   protected changed(event: Event): void {
