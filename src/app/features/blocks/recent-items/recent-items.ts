@@ -11,6 +11,7 @@ import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { readKnownFirst } from '@/services/sites/known-first';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -58,7 +59,12 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
     event.stopPropagation();
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
-      await CoreCourseHelper.instance.openModule(await CoreCourse.instance.getModule(cmid, courseid), courseid);
+      // Its page brings what is new: an old record opens it at once.
+      const options = { readingStrategy: ReadingStrategy.PreferCache };
+      await CoreCourseHelper.instance.openModule(
+        await CoreCourse.instance.getModule(cmid, courseid, options),
+        courseid,
+      );
     } catch (error) {
       await CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
     } finally {
