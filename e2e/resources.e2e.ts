@@ -4,7 +4,7 @@ import { screen, startSignedIn, untilKept } from './steps.ts';
 /** The course with an activity of every type. */
 const COURSE = 20;
 
-test('book, folder and file are read online, downloaded, and read without a network', async ({
+test('book, folder, picture and sound are read online, downloaded, and read without a network', async ({
   page,
   client,
   site,
@@ -29,10 +29,18 @@ test('book, folder and file are read online, downloaded, and read without a netw
     await expect(page.getByText('Rock pools.png')).toBeVisible();
     await page.goBack();
     await expect(page.getByText('North bay.png').last()).toBeVisible();
+
+    await page.goto(`${client}/home/resource/2022`);
+    const bay = page.getByRole('img', { name: 'bay.png' });
+    await expect.poll(() => bay.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await page.goto(`${client}/home/resource/2023`);
+    const gulls = page.locator('audio');
+    await expect(gulls).toBeVisible();
+    await expect.poll(() => gulls.evaluate((player: HTMLAudioElement) => player.duration)).toBeGreaterThan(1);
   };
   await readAll();
 
-  for (const address of ['book/2050', 'folder/2030', 'resource/2020']) {
+  for (const address of ['book/2050', 'folder/2030', 'resource/2022', 'resource/2023']) {
     await page.goto(`${client}/home/${address}`);
     await page.getByRole('button', { name: 'More options' }).last().click();
     await page.locator('ion-popover').getByText('Download', { exact: true }).click();

@@ -1,5 +1,5 @@
 import type { ActivityPlan } from '../courses.ts';
-import { page, pdfFile, picture, textFile } from '../samples.ts';
+import { page, pdfFile, picture, song, textFile } from '../samples.ts';
 
 export const resources = (): ActivityPlan[] => [
   {
@@ -23,5 +23,23 @@ export const resources = (): ActivityPlan[] => [
       textFile('style.css', 'body { font-family: sans-serif; margin: 1em }\n'),
       picture('map.png', 52, '/img/'),
     ],
+  },
+  {
+    type: 'resource',
+    name: 'The bay from above',
+    intro: '<p>Taken from the lighthouse.</p>',
+    files: [picture('bay.png', 59)],
+  },
+  {
+    type: 'resource',
+    name: 'Gulls at dawn',
+    intro: '<p>Listen first, then guess how many.</p>',
+    files: [song('Gulls.wav')],
+  },
+  {
+    type: 'resource',
+    name: 'Report form',
+    intro: '<p>Fill it in on the way home.</p>',
+    files: [textFile('Report form.txt', 'What I saw:\n\nWhere:\n\nWhen:\n')],
   },
 ];

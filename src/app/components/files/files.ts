@@ -2,9 +2,9 @@ import { Component, computed, input } from '@angular/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { withName } from '@/services/utils/mimetype/embed';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { CoreMimetypeUtils, CoreUtils } from '@/singletons/companions';
-import { escapeHTML } from '@/singletons/escape';
 import { CoreFileComponent } from '../file/file';
 import { CoreLocalFileComponent } from '../local-file/local-file';
 
@@ -47,7 +47,7 @@ export class CoreFilesComponent {
     const inline = CoreUtils.instance.isTrueOrOne(this.showInline());
     return (this.files() ?? []).map((file) => ({
       file,
-      html: inline ? withName(CoreMimetypeUtils.instance.getEmbeddedHtml(file), file) : '',
+      html: inline ? withName(CoreMimetypeUtils.instance.getEmbeddedHtml(file), nameOf(file)) : '',
     }));
   });
   protected readonly contentText = computed(() =>
@@ -64,8 +64,6 @@ export class CoreFilesComponent {
   );
 }
 
-/** Who can't see a picture hears its name. */
-function withName(html: string, file: CoreWSFileRecord | DeviceFileEntry): string {
-  const name = (isFileEntry(file) ? file.name : file.filename) ?? '';
-  return html.replace(/^<img /, () => `<img alt="${escapeHTML(name)}" `);
+function nameOf(file: CoreWSFileRecord | DeviceFileEntry): string {
+  return (isFileEntry(file) ? file.name : file.filename) ?? '';
 }

@@ -6,10 +6,20 @@ import { AddonModResource } from './resource';
 const COURSE = 20;
 const PACKING_LIST = 2020;
 
-describe('a file in a frame', () => {
+describe('a file of a course', () => {
   setUpClient();
 
-  it('loads anew when the site has a new version, and only then', async () => {
+  it.each([
+    ['Gulls.mp3', 'audio/mpeg', 0, 'embedded'],
+    ['bay.png', 'image/png', 5, 'embedded'],
+    ['bay.png', 'image/png', 4, 'external'],
+    ['index.html', 'text/html', 0, 'page'],
+    ['Report.docx', undefined, 1, 'external'],
+  ])('%s (%s) is shown where that can be done (%s): %s', (filename, mimetype, display, mode) => {
+    expect(AddonModResource.instance.getMode({ display }, { type: 'file', filename, mimetype })).toBe(mode);
+  });
+
+  it('loads anew in its frame when the site has a new version, and only then', async () => {
     const demo = demoSite();
     await signIn(demo);
     const addressAfterRefresh = async (): Promise<string> => {

@@ -6,6 +6,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreCourseModuleContent, CoreCourseModuleRecord } from '@/core/courses/services/records';
 import { CoreContentHost } from '@/services/content-host';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { withName } from '@/services/utils/mimetype/embed';
 import { CoreFileHelper, CoreFilepool, CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
@@ -30,6 +31,11 @@ const OUTSIDE: readonly (number | undefined)[] = [
   CoreConstants.RESOURCELIB_DISPLAY_NEW,
   CoreConstants.RESOURCELIB_DISPLAY_POPUP,
 ];
+
+/** By its name: many songs have a type that stands for several kinds of files, not all of which browsers play. */
+function isEmbeddable({ filename = '' }: CoreCourseModuleContent): boolean {
+  return CoreMimetypeUtils.instance.canBeEmbedded(CoreMimetypeUtils.instance.getFileExtension(filename));
+}
 
 /** Files of courses. */
 @Injectable({ providedIn: 'root' })
@@ -62,7 +68,7 @@ export class AddonModResourceProvider {
     if (OUTSIDE.includes(display)) {
       return 'external';
     }
-    if (CoreMimetypeUtils.instance.canBeEmbedded(CoreMimetypeUtils.instance.getExtension(type))) {
+    if (isEmbeddable(file) || CoreMimetypeUtils.instance.canBeEmbedded(CoreMimetypeUtils.instance.getExtension(type))) {
       return 'embedded';
     }
     if (WEB_PAGES.includes(type)) {
@@ -80,7 +86,9 @@ export class AddonModResourceProvider {
       cmId,
       CoreFileHelper.instance.getFileTimemodified(file),
     );
-    return CoreMimetypeUtils.instance.getEmbeddedHtml({ ...file }, source);
+    const mimetype = isEmbeddable(file) ? undefined : file.mimetype;
+    const html = CoreMimetypeUtils.instance.getEmbeddedHtml({ ...file, mimetype }, source);
+    return withName(html, file.filename ?? '');
   }
 
   /** Gives the files that the course doesn't list. */

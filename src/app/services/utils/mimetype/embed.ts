@@ -16,3 +16,8 @@ export function embedMarkup(embedType: string | undefined, path: string, filenam
       return '';
   }
 }
+
+/** Who can't see an embedded picture hears its name. */
+export function withName(html: string, name: string): string {
+  return html.replace(/^<img /, () => `<img alt="${escapeHTML(name)}" `);
+}
