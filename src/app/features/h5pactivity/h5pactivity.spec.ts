@@ -89,6 +89,14 @@ describe('H5P activities', () => {
       expect(modules.find(({ id }) => id === WHO_LIVES_WHERE)?.completiondata?.state).toBe(1);
     });
 
+    it('that the site leaves out are told of on the screen of the activity', async () => {
+      await start();
+      await report(attempt(0, { result: { completion: true } }));
+      expect((await readAttempts()).attempts).toHaveLength(0);
+      await openPages(`/home/h5pactivity/${WHO_LIVES_WHERE}`);
+      await expect.element(page.getByText('Your attempt could not be recorded.')).toBeVisible();
+    });
+
     it('wait for the network, and are counted once when an answer of the site is lost', async () => {
       await start();
       CoreApp.instance.setForceOffline(true);

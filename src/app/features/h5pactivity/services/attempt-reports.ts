@@ -3,6 +3,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { CoreSites } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModH5PActivity } from './h5pactivity';
 import type { AddonModH5PActivityRecord } from './records';
@@ -43,12 +44,14 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
     await this.sendNow(change, siteId);
   }
 
-  protected override async send({ data }: CoreOutboxEntry<AttemptReport>, siteId: string): Promise<void> {
+  protected override async send({ data }: CoreOutboxEntry<AttemptReport>, siteId: string): Promise<string | undefined> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('core_xapi_statement_post', {
+    const [isRecorded] = await site.write<boolean[]>('core_xapi_statement_post', {
       component: data.component,
       requestjson: JSON.stringify(data.statements),
     });
+    // The site heard of it, and left it out: it would do so again.
+    return isRecorded ? undefined : Translate.instance.instant('addon.mod_h5pactivity.errorsaveattempt');
   }
 
   /** The site may have it: then one of the newest attempts has the same result. */

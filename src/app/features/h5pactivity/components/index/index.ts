@@ -161,23 +161,28 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     }
   }
 
-  protected async attemptTracked(): Promise<void> {
-    this.hasOffline.set(await ATTEMPTS_OUTBOX.has(this.h5pActivity()!.context, this.siteId));
+  /** What the site doesn't have, and why. */
+  protected async showUnsent({ context }: AddonModH5PActivityRecord): Promise<void> {
+    const [hasOffline, warnings] = await Promise.all([
+      ATTEMPTS_OUTBOX.has(context, this.siteId),
+      AddonModH5PActivityReports.instance.getSyncWarnings(context, this.siteId),
+    ]);
+    this.hasOffline.set(hasOffline);
+    this.warning.set(warnings.join('<br>'));
   }
 
   protected override async fetchContent(): Promise<AddonModH5PActivityRecord> {
     const cmId = this.module().id;
     const activity = await AddonModH5PActivity.instance.getH5PActivity(this.courseId(), cmId);
-    const [accessInfo, { file, canDownload }, hasOffline] = await Promise.all([
+    const [accessInfo, { file, canDownload }] = await Promise.all([
       AddonModH5PActivity.instance.getAccessInformation(activity.id, { cmId }),
       getActivityPackage(activity),
-      ATTEMPTS_OUTBOX.has(activity.context),
+      this.showUnsent(activity),
     ]);
     this.h5pActivity.set(activity);
     this.accessInfo.set(accessInfo);
     this.deployedFile.set(file);
     this.canDownload = canDownload && CoreContentHost.instance.isAvailable();
-    this.hasOffline.set(hasOffline);
     await this.playWhenReady();
     return activity;
   }
