@@ -147,7 +147,7 @@ export class CoreSitePluginsProvider {
     if (!initResult) {
       return;
     }
-    const shared = Object.assign(this.shared.get(component) ?? {}, initResult.data);
+    const shared = Object.assign(this.shared.get(component) ?? {}, structuredClone(initResult.data));
     this.shared.set(component, shared);
     try {
       runScript(initResult.script, shared);

@@ -1,4 +1,5 @@
 import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
+import { siteHandlers } from '@/classes/delegate';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
@@ -58,7 +59,6 @@ export class CoreSitePluginsModuleIndexComponent extends CoreCourseResourceFrame
   protected readonly contentCreated = followPage(() => this.content());
 
   override ngOnInit(): void {
-    this.served.set(CoreSitePlugins.instance.findServed('CoreCourseModuleDelegate', this.module().modname));
     super.ngOnInit();
     this.blog.set(false);
   }
@@ -69,6 +69,9 @@ export class CoreSitePluginsModuleIndexComponent extends CoreCourseResourceFrame
 
   /** The content reads itself. */
   protected override async fetchContent(): Promise<CoreActivityRecord> {
+    // When the app starts with this page, the plugins aren't known yet.
+    await siteHandlers.known;
+    this.served.set(CoreSitePlugins.instance.findServed('CoreCourseModuleDelegate', this.module().modname));
     const { id, instance = id, name, description } = this.module();
     return { id: instance, coursemodule: id, course: this.courseId(), name, intro: description };
   }

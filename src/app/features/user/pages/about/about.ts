@@ -71,14 +71,18 @@ export class CoreUserAboutPage implements OnInit {
     ]);
   });
   /** Those that the client can show. */
-  protected readonly customFields = computed(
-    () => this.user()?.customfields?.filter((field) => this.fields.getFieldComponent(field)) ?? [],
-  );
+  protected readonly customFields = computed(() => {
+    this.allKindsKnown();
+    return this.user()?.customfields?.filter((field) => this.fields.getFieldComponent(field)) ?? [];
+  });
   protected readonly hasDetails = computed(() => this.details().length > 0 || this.customFields().length > 0);
 
   private readonly fields = inject(CoreUserProfileFieldDelegate);
+  /** Right after the start, kinds of fields that plugins of the site bring are still to come. */
+  private readonly allKindsKnown = signal(false);
 
   async ngOnInit(): Promise<void> {
+    void this.fields.allHandlersKnown().then(() => this.allKindsKnown.set(true));
     await this.loadUser();
   }
 
@@ -96,8 +100,6 @@ export class CoreUserAboutPage implements OnInit {
   private async loadUser(): Promise<CoreUserProfile | undefined> {
     try {
       const user = await CoreUser.instance.getUserProfile(this.userId(), this.courseId());
-      // Some kinds of fields come from plugins of the site.
-      await this.fields.allHandlersKnown();
       this.user.set(user);
       return user;
     } catch (error) {
