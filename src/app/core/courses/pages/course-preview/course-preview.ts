@@ -248,7 +248,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     }
     this.downloadCourseEnabled.set(canDownload.status === 'fulfilled' && canDownload.value);
 
-    const failed = [enrolment, course].find((result) => result.status === 'rejected');
+    const failed = [course, enrolment].find((result) => result.status === 'rejected');
     this.failure.set(this.enrolment() && this.course() ? undefined : failed?.reason);
     if (failed && !this.failure()) {
       this.showError(failed.reason, 'core.courses.errorloadcourses');

@@ -2,13 +2,14 @@ import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { AddonModPageModule } from '@/features/page/page.module';
 import { indexScreen } from '@/features/page/handlers';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreNavigator } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreCourseCompletionSync } from '../../services/completion-sync';
 import { CoreCourse } from '../../services/course';
+import { CoreCoursesCoursePreviewPage } from '../course-preview/course-preview';
 import { CoreCourseSectionPage } from './section';
 
 const COURSE = 20;
@@ -21,6 +22,7 @@ describe('the page of a course', () => {
         path: 'home',
         children: [
           { path: 'course/:courseId', component: CoreCourseSectionPage },
+          { path: 'course/:courseId/preview', component: CoreCoursesCoursePreviewPage },
           moduleRoute('page/:cmId', indexScreen),
         ],
       },
@@ -63,10 +65,17 @@ describe('the page of a course', () => {
     await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
   });
 
-  it('leads who may not enter it to what it is about', async () => {
+  it('leads who may not enter it to what it is about, and lets them in once they have joined it', async () => {
     await signIn(demoSite());
+    CoreNavigator.instance.registerPages({
+      CoreCourseSectionPage: 'course/:courseId',
+      CoreCoursesCoursePreviewPage: 'course/:courseId/preview',
+    });
     await openPages('/home/course/8');
-    await expect.element(page.getByRole('button', { name: 'About this course' })).toBeVisible();
-    await expect.element(page.getByText('Rowing club')).toBeVisible();
+    await page.getByRole('button', { name: 'About this course' }).click();
+    await page.getByRole('button', { name: 'Enrol me' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'Contents' }).click();
+    await expect.element(page.getByText('Who is coming?')).toBeVisible();
   });
 });

@@ -87,9 +87,14 @@ export class CoreCourseSectionPage implements OnInit {
   }
 
   ngOnInit(): void {
-    void this.load();
-    void ignoreErrors(CoreCourse.instance.logCourseView(this.courseId()));
-    void ignoreErrors(this.synchronize());
+    this.open();
+  }
+
+  /** What was in the way may be gone: the user has joined the course meanwhile, or the network is back. */
+  ionViewWillEnter(): void {
+    if (this.failure()) {
+      this.open();
+    }
   }
 
   protected async load(): Promise<void> {
@@ -146,6 +151,12 @@ export class CoreCourseSectionPage implements OnInit {
       // Only where other modules wait for it: the user may be ticking one box after the other.
       await ignoreErrors(completion.valueused ? this.update() : this.updateProgress());
     }
+  }
+
+  private open(): void {
+    void this.load();
+    void ignoreErrors(CoreCourse.instance.logCourseView(this.courseId()));
+    void ignoreErrors(this.synchronize());
   }
 
   /** Sends what was marked as done without a network. */
