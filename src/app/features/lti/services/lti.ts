@@ -3,6 +3,7 @@ import { translatedError } from '@/classes/translated-error';
 import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreSites, CoreUrlUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 
 export interface AddonModLtiRecord extends CoreActivityRecord {
@@ -43,6 +44,7 @@ export class AddonModLtiProvider {
       launching.catch(() => undefined);
       throw translatedError('addon.mod_lti.windowblocked');
     }
+    target.document.body.textContent = Translate.instance.instant('core.loading');
     try {
       const { endpoint, parameters } = await launching;
       if (!CoreUrlUtils.instance.isHttpURL(endpoint)) {
