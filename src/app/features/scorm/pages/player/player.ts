@@ -120,6 +120,11 @@ export class AddonModScormPlayerPage implements OnInit {
   protected readonly previousSco = computed(() => this.helper.getPreviousScoFromToc(this.toc(), this.currentId()));
   protected readonly nextSco = computed(() => this.helper.getNextScoFromToc(this.toc(), this.currentId()));
   protected readonly title = computed(() => this.currentSco()?.title || this.scorm()?.name || '');
+  /** For the way back after the page was loaded again. */
+  protected readonly indexPath = computed(() => {
+    const params = { cmId: this.cmId(), courseId: this.courseId() };
+    return CoreNavigator.instance.addressOf('AddonModScormIndexPage', params).path;
+  });
   protected readonly note = computed(() => this.helper.getModeNote(this.playedMode()));
   protected readonly showToc = computed(() => {
     const scorm = this.scorm();
@@ -206,7 +211,6 @@ export class AddonModScormPlayerPage implements OnInit {
     const scorm = this.scorm() ?? (await AddonModScorm.instance.getScorm(this.courseId(), cmId));
     this.scorm.set(scorm);
     await this.syncBlock.take(AddonModScormProvider.COMPONENT, scorm.id);
-    await AddonModScormSync.instance.collectLeftBehind(scorm.id, this.siteId);
 
     const stored = AddonModScorm.instance.getStoredPackage(scorm, this.siteId);
     stored.catch(() => undefined);
@@ -215,6 +219,7 @@ export class AddonModScormPlayerPage implements OnInit {
       AddonModScorm.instance.getAccessInformation(scorm.id, { cmId }),
     ]);
     known.catch(() => undefined);
+    await AddonModScormSync.instance.collectLeftBehind(scorm.id, this.siteId);
     // The learner may have gone on elsewhere: an old answer would be written over what was done there.
     const current = { cmId, readingStrategy: ReadingStrategy.PreferNetwork };
     const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, current);
