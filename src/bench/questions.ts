@@ -40,7 +40,8 @@ export async function showAttempt({ site }: BenchmarkContext): Promise<{
   const { siteUrl, token, privateToken } = await CoreSites.instance.getUserToken(site, 'student', 'school');
   await CoreSites.instance.newSite(siteUrl, token, privateToken);
 
-  const plans = Object.values(QUESTIONS);
+  // A plugin of the site would be asked for the questions of its type, and sometimes the user before that.
+  const plans = Object.values(QUESTIONS).filter(({ type }) => type !== 'boat');
   const questions = Array.from({ length: COUNT }, (_, index) =>
     recordAlone(askAlone(plans[index % plans.length], undefined, index + 1)),
   );

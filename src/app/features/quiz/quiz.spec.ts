@@ -216,6 +216,24 @@ describe('a quiz', () => {
     expect((await AddonModQuizOffline.instance.getAttempt(attempt.id))?.finished).toBe(1);
   });
 
+  it('goes on without a network once it was opened, with a word about other devices', async () => {
+    await begin(ISLAND, { confirmdatasaved: '1' });
+    const address = `/home/player/${quiz.id}?courseId=${COURSE}`;
+    await openPages(address);
+    const question = page.getByRole('heading', { name: 'Question 1' });
+    await expect.element(question).toBeVisible();
+    await eventually(async () => expect(await AddonModQuizSync.instance.getSyncTime(quiz.id)).toBeGreaterThan(0));
+
+    const router = TestBed.inject(Router);
+    await router.navigateByUrl('/home/elsewhere/1', { replaceUrl: true });
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+    await router.navigateByUrl(address);
+    await expect.element(page.getByText(/last synchronised on/)).toBeVisible();
+    await page.getByRole('button', { name: 'Start attempt' }).click();
+    await expect.element(question.last()).toBeVisible();
+  });
+
   it('gets the files that were attached without a network when it is back', async () => {
     const preflight = { confirmdatasaved: '1' };
     await begin(ISLAND, preflight);

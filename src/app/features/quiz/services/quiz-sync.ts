@@ -4,7 +4,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
-import { CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreSites, CoreSync, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
@@ -42,6 +42,11 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       result.warnings.push(...warnings);
     }
     return result;
+  }
+
+  /** What the device has of a quiz is what the site has, without anything to send. */
+  async markAsSynchronised(quizId: number): Promise<void> {
+    await CoreSync.instance.insertOrUpdateSyncRecord(this.component, quizId, { time: Date.now() });
   }
 
   protected override getEventData(item: string): object {

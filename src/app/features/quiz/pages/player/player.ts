@@ -12,7 +12,6 @@ import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
-import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
@@ -26,7 +25,6 @@ import { AddonModQuizQuestionsComponent, scrollToQuestion } from '../../componen
 import { AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
-import type { AddonModQuizQuiz } from '../../services/quiz-records';
 import { AddonModQuizAttemptView, SUMMARY } from './attempt-view';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizDeadline } from './deadline';
@@ -204,10 +202,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       }
       await Promise.all([this.view.loadNavigation(), this.loadPage(attempt.currentpage)]);
       this.deadline.set(endTime);
-      const { quiz } = this.session.played;
-      if (quiz.allowofflineattempts && !this.offline()) {
-        void CoreUtils.instance.ignoreErrors(this.keepForOffline(quiz));
-      }
+      void this.session.keepForOffline();
     } catch (error) {
       this.showFailure(error, 'addon.mod_quiz.errorgetquestions');
     }
@@ -218,12 +213,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     if (!this.isDestroyed) {
       void CoreDomUtils.instance.showErrorModalDefault(error, defaultText, true);
     }
-  }
-
-  /** The network may go away: from now on all pages are on the device. */
-  private async keepForOffline({ coursemodule }: AddonModQuizQuiz): Promise<void> {
-    const module = await CoreCourse.instance.getModule(coursemodule, this.courseId());
-    await CoreCourseModulePrefetch.instance.downloadModule(module, this.courseId(), true);
   }
 
   // Pages

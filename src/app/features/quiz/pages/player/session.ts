@@ -1,5 +1,7 @@
 import { signal } from '@angular/core';
 import { CoreSilentError } from '@/classes/errors';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreDomUtils, CoreUtils } from '@/singletons/companions';
@@ -105,9 +107,26 @@ export class AddonModQuizSession {
   }
 
   /** The site has taken a page: the copy for the time without a network must know what the site knows now. */
-  async refreshCopy(page: number): Promise<void> {
-    if (this.quiz()?.allowofflineattempts && !this.offline()) {
-      await CoreUtils.instance.ignoreErrors(this.readQuestionsOnSite(page));
+  refreshCopy(page: number): Promise<void> {
+    return this.whileOnline(() => this.readQuestionsOnSite(page));
+  }
+
+  /** The network may go away: from now on all pages are on the device. */
+  keepForOffline(): Promise<void> {
+    return this.whileOnline(async ({ course, coursemodule }) => {
+      const module = await CoreCourse.instance.getModule(coursemodule, course);
+      await CoreCourseModulePrefetch.instance.downloadModule(module, course, true);
+    });
+  }
+
+  /** For quizzes that go on without a network: prepares for it. Never fails. */
+  private async whileOnline(prepare: (quiz: AddonModQuizQuiz) => Promise<unknown>): Promise<void> {
+    const { quiz } = this.played;
+    if (!quiz.allowofflineattempts || this.offline()) {
+      return;
+    }
+    if (await CoreUtils.instance.promiseWorks(prepare(quiz))) {
+      await CoreUtils.instance.ignoreErrors(AddonModQuizSync.instance.markAsSynchronised(quiz.id));
     }
   }
 
