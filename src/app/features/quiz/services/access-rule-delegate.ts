@@ -58,8 +58,9 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
     return this.getHandler(name, true)?.getPreflightComponent?.();
   }
 
-  getFixedPreflightData(names: readonly string[]): AddonModQuizPreflightData {
-    return Object.assign({}, ...names.map((name) => this.getHandler(name, true)?.fixedPreflightData));
+  async getFixedPreflightData(names: readonly string[]): Promise<AddonModQuizPreflightData> {
+    const handlers = await Promise.all(names.map((name) => this.findHandler(name)));
+    return Object.assign({}, ...handlers.map((rule) => rule?.fixedPreflightData));
   }
 }
 

@@ -35,7 +35,7 @@ export async function downloadQuiz(
   await Promise.all([...new Set(grades)].map((grade) => quizzes.getFeedbackForGrade(quiz.id, grade, own)));
 
   const preflightData = {
-    ...AddonModQuizAccessRules.instance.getFixedPreflightData(access.activerulenames),
+    ...(await AddonModQuizAccessRules.instance.getFixedPreflightData(access.activerulenames)),
     ...getKnownPreflightData(quiz.id, options.siteId),
   };
   const questions: CoreQuestionRecord[] = [];

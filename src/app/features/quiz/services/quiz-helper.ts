@@ -47,7 +47,7 @@ export class AddonModQuizHelperProvider {
     const rules = AddonModQuizAccessRules.instance;
     const situation = { quiz, attempt, offline, prefetch };
     const siteId = CoreSites.instance.getCurrentSiteId();
-    const fixed = rules.getFixedPreflightData(activerulenames);
+    const fixed = await rules.getFixedPreflightData(activerulenames);
     Object.assign(preflightData, getKnownPreflightData(quiz.id, siteId), fixed);
     for (;;) {
       const toAsk = await rules.getRulesToAsk(activerulenames, situation, preflightData);

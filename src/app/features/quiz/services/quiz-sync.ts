@@ -167,7 +167,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     const options = { cmId: quiz.coursemodule, siteId };
     const { activerulenames } = await AddonModQuiz.instance.getQuizAccessInformation(quiz.id, options);
     const known = {
-      ...AddonModQuizAccessRules.instance.getFixedPreflightData(activerulenames),
+      ...(await AddonModQuizAccessRules.instance.getFixedPreflightData(activerulenames)),
       ...getKnownPreflightData(quiz.id, siteId),
     };
     const situation = { quiz, offline: false, prefetch: true, attempt: {} as AddonModQuizAttempt };
