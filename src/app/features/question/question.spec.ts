@@ -272,7 +272,7 @@ describe('a question', () => {
     expect(read()).toEqual({});
   });
 
-  it('has its items dragged to where the pointer lets them go, also after the device was turned', async () => {
+  it('has its items dragged to where the pointer lets them go, also when the page scrolls or was turned', async () => {
     await show(
       recordAlone(askAlone(QUESTIONS.layers, undefined, 3)),
       recordAlone(askAlone(QUESTIONS.map, undefined, 4)),
@@ -280,14 +280,17 @@ describe('a question', () => {
     const find = (selector: string): Element => attempt.nativeElement.querySelector(selector);
     const drag = (selector: string, to: Element, x = 0.5, y = 0.5): void => {
       const middle = find(selector).getBoundingClientRect();
-      const target = to.getBoundingClientRect();
       const point = (type: string, clientX: number, clientY: number): PointerEvent =>
         new PointerEvent(type, { bubbles: true, isPrimary: true, pointerId: 1, clientX, clientY });
       // Markers are held by their tip.
       const [startX, startY] = [middle.left + middle.width / 2, middle.top + (selector.includes('marker') ? 12 : 5)];
       find(selector).dispatchEvent(point('pointerdown', startX, startY));
       window.dispatchEvent(point('pointermove', startX + 9, startY + 9));
+      // At the edge of the screen the page scrolls.
+      form().style.marginTop = '-40px';
+      const target = to.getBoundingClientRect();
       window.dispatchEvent(point('pointerup', target.left + target.width * x, target.top + target.height * y));
+      form().style.marginTop = '';
     };
     for (const [width, item] of [
       [320, 1],

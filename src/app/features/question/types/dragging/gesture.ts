@@ -2,7 +2,7 @@
 export interface DragActions {
   /** Nothing is dragged when it gives false. */
   canDrag(): boolean;
-  /** Where it was let go: the point under the pointer, and how far the element had moved. */
+  /** Where it was let go: the point under the pointer, and how far that is from where the element is now. */
   drop(point: { x: number; y: number }, moved: { x: number; y: number }): void;
 }
 
@@ -53,6 +53,7 @@ function follow(
   const gesture = new AbortController();
   const { signal } = gesture;
   const movement = (event: PointerEvent) => ({ x: event.clientX - start.clientX, y: event.clientY - start.clientY });
+  const before = element.getBoundingClientRect();
   const end = (): void => {
     gesture.abort();
     ghost?.remove();
@@ -81,7 +82,10 @@ function follow(
     end();
     if (wasDragged) {
       dropped(event.timeStamp);
-      drop({ x: event.clientX, y: event.clientY }, movement(event));
+      // Meanwhile the page may have moved below the pointer, and the element with it.
+      const { left, top } = element.getBoundingClientRect();
+      const { x, y } = movement(event);
+      drop({ x: event.clientX, y: event.clientY }, { x: x + before.left - left, y: y + before.top - top });
     }
   };
   // On the window: the element itself may go while it is dragged.
