@@ -152,8 +152,6 @@ export class CoreCourseProvider {
   async logCourseView(courseId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     await site.write('core_course_view_course', { courseid: courseId });
-    // It is the latest of their courses now.
-    await CoreCourses.instance.invalidateUserCourses(siteId);
   }
 
   /**

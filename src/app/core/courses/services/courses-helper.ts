@@ -45,7 +45,7 @@ export class CoreCoursesHelperProvider {
 
   private running?: { siteId: string; done: Promise<void> };
   private shownAt = 0;
-  /** The user has done something that may have changed their progress. */
+  /** The user has done something that may have changed their progress, or which course they opened last. */
   private isOutdated = false;
 
   constructor() {
@@ -57,7 +57,7 @@ export class CoreCoursesHelperProvider {
           now.siteId === siteId ? { siteId, byId: new Map(now.byId).set(courseId, status) } : now,
         ),
     );
-    CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => (this.isOutdated = true));
+    CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => this.outdate());
     CoreEvents.on<CoreMyCoursesChangedData>(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ joined }) => {
       if (joined !== undefined) {
         this.joined.update((ids) => new Set(ids).add(joined));
@@ -105,6 +105,11 @@ export class CoreCoursesHelperProvider {
   forget(): void {
     this.state.set({ siteId: '' });
     this.joined.set(new Set());
+  }
+
+  /** Lets the next screen that lists them ask the site again. */
+  outdate(): void {
+    this.isOutdated = true;
   }
 
   /** Asks the site again. Never fails; what is shown stays when there is no answer. */

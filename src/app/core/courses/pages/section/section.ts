@@ -24,6 +24,7 @@ import { CoreCourseCompletionSync, CoreCourseCompletionSyncProvider } from '../.
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourses } from '../../services/courses';
+import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CoreCourseModulePrefetch } from '../../services/module-prefetch-delegate';
 import { CoreCourseOptions, CoreCourseOptionsHandlerToDisplay } from '../../services/options-delegate';
 import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
@@ -155,8 +156,13 @@ export class CoreCourseSectionPage implements OnInit {
 
   private open(): void {
     void this.load();
-    void ignoreErrors(CoreCourse.instance.logCourseView(this.courseId()));
+    void ignoreErrors(this.logView());
     void ignoreErrors(this.synchronize());
+  }
+
+  private async logView(): Promise<void> {
+    await CoreCourse.instance.logCourseView(this.courseId());
+    CoreCoursesHelper.instance.outdate();
   }
 
   /** Sends what was marked as done without a network. */
