@@ -22,6 +22,9 @@ import { runScript } from './run-script';
 
 const LIST_CACHE_KEY = 'CoreSitePlugins:plugins';
 
+/** What the app asks for at its start must not hold it up each time. */
+const AT_THE_START: CoreSiteRequestPreSets = { updateFrequency: CoreSite.FREQUENCY_RARELY };
+
 /** What a plugin of the site adds to one registry. */
 export interface CoreSitePluginsServed extends CoreSitePluginsHandlerRecord {
   /** Unique among all of them, and fit for an address. */
@@ -56,7 +59,7 @@ export class CoreSitePluginsProvider {
     const { plugins } = await site.read<{ plugins: SitePluginRecord[] }>(
       'tool_mobile_get_plugins_supporting_mobile',
       {},
-      { cacheKey: LIST_CACHE_KEY, updateFrequency: CoreSite.FREQUENCY_RARELY },
+      { ...AT_THE_START, cacheKey: LIST_CACHE_KEY },
     );
     const enabled = plugins
       .map(toPlugin)
@@ -135,7 +138,7 @@ export class CoreSitePluginsProvider {
 
   /** The app's own screens work without a network: their parts are on the device before anybody has opened them. */
   private async keepParts(site: CoreSite): Promise<void> {
-    const options = { siteId: site.getId(), preSets: { updateFrequency: CoreSite.FREQUENCY_RARELY } };
+    const options = { siteId: site.getId(), preSets: AT_THE_START };
     await Promise.allSettled(
       this.served
         .filter(isPart)
@@ -186,7 +189,7 @@ export class CoreSitePluginsProvider {
     const prepared = Object.entries(plugin.handlers).map(async ([name, handler]) => {
       try {
         const initResult = handler.init
-          ? await this.getContent(component, handler.init, {}, { siteId: site.getId() })
+          ? await this.getContent(component, handler.init, {}, { siteId: site.getId(), preSets: AT_THE_START })
           : undefined;
         const served: CoreSitePluginsServed = {
           ...handler,
