@@ -106,8 +106,13 @@ export class CoreContentPublication {
     readonly end: () => void,
   ) {}
 
-  /** The address of a page for `core-iframe`. `parameters`: what the page gets with it, from "?" or "#" on. */
-  addressOf(path: string, parameters = ''): string {
+  /**
+   * The address of a page for `core-iframe`. Without a path nothing is shown yet, but a page of the same publication
+   * that follows opens sooner.
+   *
+   * @param parameters What the page gets with it, from "?" or "#" on.
+   */
+  addressOf(path = '', parameters = ''): string {
     return `${this.player}#${path.split('/').map(encodeURIComponent).join('/')}${parameters}`;
   }
 }
@@ -115,6 +120,8 @@ export class CoreContentPublication {
 /** A frame that may show published pages. */
 export class CoreContentPlayer {
   private port?: MessagePort;
+  /** The player can show pages. */
+  private isReady = false;
   private address = '';
 
   constructor(
@@ -132,7 +139,9 @@ export class CoreContentPlayer {
       return false;
     }
     this.address = address;
-    this.port.postMessage({ open: pathOf(address) });
+    if (this.isReady) {
+      this.port.postMessage({ open: pathOf(address) });
+    }
     return true;
   }
 
@@ -140,6 +149,7 @@ export class CoreContentPlayer {
   close(): void {
     this.port?.close();
     this.port = undefined;
+    this.isReady = false;
   }
 
   /** Only the window of the player gets the port. */
@@ -158,6 +168,7 @@ export class CoreContentPlayer {
     const { say, path, error } = (data ?? {}) as Partial<Record<'say' | 'path' | 'error', unknown>>;
     switch (say) {
       case 'ready':
+        this.isReady = true;
         if (pathOf(this.address)) {
           this.port?.postMessage({ open: pathOf(this.address) });
         }

@@ -1,5 +1,5 @@
 import { CoreArchive, openArchive } from '@/services/archive';
-import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { CoreContentHost, CoreContentSource } from '@/services/content-host';
 import { timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
@@ -32,40 +32,33 @@ const logger = CoreLogger.getInstance('AddonModScormPackagePlayer');
  * word of a stranger: it can name no other account, package, attempt or SCO than the one that was opened.
  */
 export class AddonModScormPackagePlayer {
-  private readonly publication: CoreContentPublication;
+  private readonly source: CoreContentSource & { archive?: Blob } = {
+    getFile: (path) => this.getFile(path),
+    connected: (port) => this.session?.connect(port),
+  };
+  private readonly publication = CoreContentHost.instance.publish(this.source);
+  /** For the frame, until there is a SCO to play: it starts while the attempt is read. */
+  readonly startAddress = this.publication.addressOf();
+  /** Most packages never need it. */
+  private opened?: Promise<CoreArchive>;
+  private place?: AddonModScormPlace;
   private session?: ScoSession;
 
-  private constructor(
-    private readonly place: AddonModScormPlace,
-    archive: Blob,
+  constructor(
     /** Hears of what a SCO has saved, once that is stored. Of a preview nothing is stored. */
     private readonly saved: (scoId: number, tracks: AddonModScormTrack[]) => void,
-  ) {
-    // Most packages never need it.
-    let opened: Promise<CoreArchive> | undefined;
-    this.publication = CoreContentHost.instance.publish({
-      archive,
-      getFile: async (path) => {
-        if (path === PAGE) {
-          return makePage();
-        }
-        opened ??= openArchive(archive);
-        return (await opened).getFile(path);
-      },
-      connected: (port) => this.session?.connect(port),
-    });
-  }
+  ) {}
 
-  static async open(
-    packageUrl: string,
-    place: AddonModScormPlace,
-    saved: (scoId: number, tracks: AddonModScormTrack[]) => void,
-  ): Promise<AddonModScormPackagePlayer> {
-    return new AddonModScormPackagePlayer(place, await CoreContentHost.instance.readStored(packageUrl), saved);
+  async open(packageUrl: string, place: AddonModScormPlace): Promise<void> {
+    this.source.archive = await CoreContentHost.instance.readStored(packageUrl);
+    this.place = place;
   }
 
   /** Gives the address for the frame. The SCO that was played before must have ended. */
   async play(start: AddonModScormStart): Promise<string> {
+    if (!this.place) {
+      throw new Error('No package is open.');
+    }
     const session = new ScoSession(this.place, start.scoId, (port, id) => tell(port, { start, session: id }));
     session.storesSaves = start.mode === MODE_NORMAL;
     // Looking at a finished attempt again doesn't change it.
@@ -89,6 +82,14 @@ export class AddonModScormPackagePlayer {
   async close(): Promise<void> {
     await this.endSco();
     this.publication.end();
+  }
+
+  private async getFile(path: string): Promise<Blob | undefined> {
+    if (path === PAGE) {
+      return makePage();
+    }
+    this.opened ??= this.source.archive && openArchive(this.source.archive);
+    return (await this.opened)?.getFile(path);
   }
 }
 

@@ -9,7 +9,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { translatedError } from '@/classes/translated-error';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
-import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreCourse } from '@/core/courses/services/course';
@@ -62,7 +61,6 @@ const SEND_TIME_LIMIT = 1500;
   imports: [
     CoreIframeComponent,
     CoreLoadFailureComponent,
-    CoreLoadingComponent,
     CoreNavigationBarComponent,
     CorePageHeaderComponent,
     IonButton,
@@ -75,9 +73,6 @@ const SEND_TIME_LIMIT = 1500;
   ],
   templateUrl: './player.html',
   styles: `
-    core-loading {
-      height: 100%;
-    }
     .player {
       display: flex;
       flex-direction: column;
@@ -172,13 +167,14 @@ export class AddonModScormPlayerPage implements OnInit {
     this.errorMessage.set('');
     try {
       await this.close();
-      const sco = await this.fetchData();
-      if (sco) {
-        await this.loadSco(sco);
-      }
+      this.player = new AddonModScormPackagePlayer((scoId, tracks) => this.tracksSaved(scoId, tracks));
+      this.src.set(this.player.startAddress);
+      const sco = await this.fetchData(this.player);
+      await (sco ? this.loadSco(sco) : this.close());
     } catch (error) {
       // Without its data a SCO would begin anew, and write over what was there.
       this.failure.set(error);
+      await this.close();
     }
     this.loaded.set(true);
   }
@@ -206,7 +202,7 @@ export class AddonModScormPlayerPage implements OnInit {
   }
 
   /** Reads all that is needed to play. Gives the SCO to begin with. */
-  private async fetchData(): Promise<AddonModScormTocEntry | undefined> {
+  private async fetchData(player: AddonModScormPackagePlayer): Promise<AddonModScormTocEntry | undefined> {
     const cmId = this.cmId();
     const scorm = this.scorm() ?? (await AddonModScorm.instance.getScorm(this.courseId(), cmId));
     this.scorm.set(scorm);
@@ -255,16 +251,11 @@ export class AddonModScormPlayerPage implements OnInit {
       this.errorMessage.set('addon.mod_scorm.errornovalidsco');
       return undefined;
     }
-    const packageUrl = await stored;
-    const player = await AddonModScormPackagePlayer.open(packageUrl, this.place(scorm), (scoId, tracks) =>
-      this.tracksSaved(scoId, tracks),
-    );
-    if (this.destroyRef.destroyed) {
+    await player.open(await stored, this.place(scorm));
+    if (this.player !== player) {
       // Who has left before anything was shown hasn't begun an attempt.
-      await player.close();
       return undefined;
     }
-    this.player = player;
     if (plan.isNew) {
       // What is stored keeps its order, so the SCO needn't wait.
       this.beginAttempt(scorm, sco.id).catch(() =>
