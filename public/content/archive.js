@@ -62,8 +62,12 @@ async function unpack({ start, size, isPacked }, read) {
   if (!isPacked) {
     return content;
   }
-  const unpacked = new Blob([content]).stream().pipeThrough(new DecompressionStream('deflate-raw'));
-  return new Uint8Array(await new Response(unpacked).arrayBuffer());
+  // Written by hand: the way through a blob takes a hundred times longer than the unpacking of a small file.
+  const { writable, readable } = new DecompressionStream('deflate-raw');
+  const writer = writable.getWriter();
+  const written = Promise.all([writer.write(content), writer.close()]);
+  const [unpacked] = await Promise.all([new Response(readable).arrayBuffer(), written]);
+  return new Uint8Array(unpacked);
 }
 
 /** The list of files stands at the end of an archive. */
