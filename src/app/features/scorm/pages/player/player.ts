@@ -252,7 +252,7 @@ export class AddonModScormPlayerPage implements OnInit {
       return undefined;
     }
     await player.open(await stored, this.place(scorm));
-    if (this.player !== player) {
+    if (this.player !== player || this.destroyRef.destroyed) {
       // Who has left before anything was shown hasn't begun an attempt.
       return undefined;
     }
