@@ -1,6 +1,6 @@
 import { Component, OnChanges, OnDestroy, SimpleChanges, computed, input, output, signal } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreComments, CoreCommentsProvider } from '../../services/comments';
@@ -9,7 +9,7 @@ import { CoreCommentsItem, commentsItemKey } from '../../services/comments-item'
 /** How many comments an item has, and the way to them. */
 @Component({
   selector: 'core-comments',
-  imports: [CoreLoadingComponent, TranslatePipe],
+  imports: [IonSpinner, TranslatePipe],
   templateUrl: 'comments.html',
   styleUrl: 'comments.css',
 })
@@ -31,9 +31,7 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
   protected readonly commentsLoaded = signal(false);
   protected readonly commentsCount = signal('');
   protected readonly countError = signal(false);
-  protected readonly shown = computed(
-    () => this.commentsLoaded() || CoreUtils.instance.isFalseOrZero(this.displaySpinner()),
-  );
+  protected readonly spinnerShown = computed(() => !CoreUtils.instance.isFalseOrZero(this.displaySpinner()));
 
   private loads = 0;
   private readonly observer = CoreEvents.on<CoreCommentsItem>(
