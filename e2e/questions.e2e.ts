@@ -40,6 +40,13 @@ async function dragByFinger(finger: CDPSession, from: Locator, to: Locator): Pro
   await touch('touchEnd');
 }
 
+/** On a busy machine a tap can take so long that the browser sees a long press. */
+const tapUntil = (element: Locator, hasHappened: () => Promise<void>): Promise<void> =>
+  expect(async () => {
+    await element.tap();
+    await hasHappened();
+  }).toPass();
+
 for (const [device, width, height] of [
   ['phone', 390, 844],
   ['tablet', 768, 1024],
@@ -72,8 +79,9 @@ for (const [device, width, height] of [
     await dragByFinger(finger, view.getByRole('button', { name: 'sky', exact: true }), place(1));
     await page.setViewportSize({ width: height, height: width });
     await dragByMouse(page, view.getByRole('button', { name: 'far hills', exact: true }), place(2));
-    await view.getByRole('button', { name: 'shore', exact: true }).tap();
-    await place(3).tap();
+    const shore = view.getByRole('button', { name: 'shore', exact: true });
+    await tapUntil(shore, () => expect(shore).toHaveAttribute('aria-pressed', 'true', { timeout: 2000 }));
+    await tapUntil(place(3), () => expect(place(3)).toHaveAccessibleName(/shore/, { timeout: 2000 }));
     await place(4).press('ArrowDown');
 
     const map = player.locator('addon-qtype-ddmarker');

@@ -1,5 +1,6 @@
 import type { CoreSite } from '@/classes/site';
 import { CoreCanceledError } from '@/classes/errors';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -36,16 +37,20 @@ describe('Choosing a file', () => {
     });
   }
 
+  /** Other tests may have left something there. */
+  const sizeOfUploads = async (): Promise<number> =>
+    (await ignoreErrors(CoreFile.instance.getDirectorySize('tmp/uploads'))) ?? 0;
+
   it('sends it at once, so that the site can take it as a picture of the user', async () => {
     const images = CoreMimetypeUtils.instance.getGroupMimeInfo('image', 'mimetypes');
+    const before = await sizeOfUploads();
     answerPicker(new File([Uint8Array.from(atob(PIXEL), (letter) => letter.charCodeAt(0))], 'me.png'));
     const { itemid, filename } = await CoreFileUploaderHelper.instance.selectAndUploadFile(0, images);
     expect(filename).toBe('me.png');
     await expect(site.write('core_user_update_picture', { draftitemid: itemid })).resolves.toMatchObject({
       success: true,
     });
-    const left = await CoreFile.instance.getDirectorySize('tmp/uploads');
-    expect(left).toBe(0);
+    expect(await sizeOfUploads()).toBe(before);
   });
 
   it('ends without a word when the user closes the window', async () => {
