@@ -14,6 +14,7 @@ describe('the target of an address', () => {
     ['https://a.example/map.png?size=2', auto, 'image'],
     ['https://a.example/song.mp3', embed, 'audio'],
     ['https://a.example/page', embed, 'frame'],
+    ['https://a.example/view.html?show=map.png', embed, 'frame'],
     ['https://a.example/page', frame, 'frame'],
     ['https://a.example/page', auto, 'link'],
     ['https://a.example/map.png', open, 'link'],

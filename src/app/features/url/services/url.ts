@@ -44,7 +44,7 @@ export class AddonModUrlProvider {
     if (!target || target.origin === location.origin || CoreSites.instance.getCurrentSite()?.containsUrl(address)) {
       return 'link';
     }
-    const extension = CoreMimetypeUtils.instance.guessExtensionFromUrl(address) ?? '';
+    const extension = extensionOf(target) ?? '';
     const kind = CoreMimetypeUtils.instance.canBeEmbedded(extension)
       ? CoreMimetypeUtils.instance.getExtensionType(extension)
       : undefined;
@@ -63,9 +63,19 @@ export class AddonModUrlProvider {
     }
   }
 
+  /** Of what the address leads to, as far as it tells. */
+  getMimetype(address: string): string {
+    return CoreMimetypeUtils.instance.getMimeType(extensionOf(URL.parse(address))) ?? '';
+  }
+
   async invalidateUrl(courseId: number, cmId: number): Promise<void> {
     await Promise.all([this.urls.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
   }
 }
 
 export class AddonModUrl extends makeSingleton(AddonModUrlProvider) {}
+
+/** A page may show a picture that its parameters name: that makes it no picture. */
+function extensionOf(target: URL | null): string | undefined {
+  return target ? CoreMimetypeUtils.instance.guessExtensionFromUrl(target.pathname) : undefined;
+}

@@ -10,7 +10,7 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { readDisplayOptions } from '@/core/courses/services/display-options';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreDomUtils, CoreMimetypeUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreWindow } from '@/singletons/window';
 import { AddonModUrl, AddonModUrlRecord, AddonModUrlView } from '../../services/url';
 
@@ -38,9 +38,7 @@ export class AddonModUrlIndexComponent extends CoreCourseResourceFrameComponent<
   protected readonly view = signal<AddonModUrlView>('link');
   private readonly displayOptions = signal<string | undefined>(undefined);
   protected readonly name = computed(() => CoreTextUtils.instance.cleanTags(this.title(), true));
-  protected readonly mimetype = computed(
-    () => CoreMimetypeUtils.instance.getMimeType(CoreMimetypeUtils.instance.guessExtensionFromUrl(this.url())) ?? '',
-  );
+  protected readonly mimetype = computed(() => AddonModUrl.instance.getMimetype(this.url()));
   override readonly displayDescription = computed(() => readDisplayOptions(this.displayOptions()).showsIntro);
 
   protected async go(): Promise<void> {
