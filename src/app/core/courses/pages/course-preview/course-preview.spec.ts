@@ -43,13 +43,21 @@ describe('the preview of a course', () => {
     await expect.element(button('Enrol me')).not.toBeInTheDocument();
   });
 
-  it('sees that a payment has arrived when the user comes back from it', async () => {
+  it.each([
+    ['Pay with PayPal', `enrol/index.php?id=${CHOIR}`],
+    ['Open in browser', `course/view.php?id=${CHOIR}`],
+  ])('sees that the user has joined after "%s"', async (name, address) => {
     await start();
-    const opened = vi.spyOn(InAppBrowser.instance, 'create').mockReturnValue({ on: vi.fn(), close: vi.fn() });
+    const opened = vi.fn();
+    vi.spyOn(InAppBrowser.instance, 'create').mockImplementation((url) => {
+      opened(url);
+      return { on: vi.fn(), close: vi.fn() };
+    });
+    vi.spyOn(window, 'open').mockImplementation((url) => opened(url));
     await openPages(`/course/${CHOIR}`);
-    await button('Pay with PayPal').click();
+    await page.getByText(name).click();
     await vi.waitUntil(() => opened.mock.calls.length);
-    expect(decodeURIComponent(opened.mock.calls[0][0])).toContain(`enrol/index.php?id=${CHOIR}`);
+    expect(decodeURIComponent(opened.mock.calls[0][0])).toContain(address);
 
     // The site lets them in; the app hears nothing of that.
     const site = CoreSites.instance.getCurrentSite()!;

@@ -96,8 +96,8 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
   protected readonly courseUrl = computed(() => `${this.site?.getURL()}/course/view.php?id=${this.courseId()}`);
 
   private pageDestroyed = false;
-  /** The page for the payment was opened, and the user hasn't come back yet. */
-  private isPaying = false;
+  /** When to ask whether the user has joined, once they are back from the page of the site where they can do so. */
+  private checksOnReturn: readonly number[] = [];
 
   constructor() {
     const observer = CoreEvents.on(CoreEvents.IAB_EXIT, () => void this.userIsBack());
@@ -153,20 +153,23 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     const url = `${this.site?.getURL()}/enrol/index.php?id=${this.courseId()}`;
     try {
       await this.site?.openInAppWithAutoLogin(url);
-      this.isPaying = true;
+      this.checksOnReturn = PAYMENT_CHECKS;
     } catch (error) {
       this.showError(error, 'core.courses.errorselfenrol');
     }
   }
 
+  /** In a browser people can join in ways that the client doesn't know. */
+  protected browserOpened(): void {
+    this.checksOnReturn = [0];
+  }
+
   protected async userIsBack(): Promise<void> {
-    if (!this.isPaying) {
-      return;
-    }
-    this.isPaying = false;
-    for (const wait of PAYMENT_CHECKS) {
+    const checks = this.checksOnReturn;
+    this.checksOnReturn = [];
+    for (const wait of checks) {
       await new Promise((resolve) => setTimeout(resolve, wait));
-      if (this.pageDestroyed || this.isPaying || this.isEnrolled()) {
+      if (this.pageDestroyed || this.checksOnReturn.length || this.isEnrolled()) {
         return;
       }
       await this.reload();
