@@ -198,6 +198,22 @@ describe('a quiz', () => {
     await eventually(() => expect(router.url).toBe('/home/elsewhere/1'));
   });
 
+  it('has what didn’t arrive when the user left, once they are back', async () => {
+    await begin();
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });
+    await userEvent.type(page.getByRole('textbox').first(), 'moon');
+    const pages = TestBed.inject(NavController);
+    await pages.navigateForward('/home/elsewhere/1');
+    const wasTried = async () =>
+      (await demo.requests()).some(({ functions }) => functions.some(({ name }) => name.endsWith('save_attempt')));
+    await eventually(async () => expect(await wasTried()).toBe(true));
+    await demo.control({ clearFaults: true });
+    expect(await htmlOnSite(2)).not.toContain('moon');
+    pages.back();
+    await eventually(async () => expect(await htmlOnSite(2)).toContain('value="moon"'));
+  });
+
   it('that was handed in without a network stays so while the site can’t be reached', async () => {
     const preflight = { confirmdatasaved: '1' };
     await begin(ISLAND, preflight);

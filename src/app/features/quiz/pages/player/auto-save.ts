@@ -35,6 +35,9 @@ export class AddonModQuizAutoSave {
   private storing: Promise<unknown> = Promise.resolve();
   /** What the device holds for the page. */
   private stored?: CoreQuestionAnswers;
+  /** Changes so far, and how many of them the site has. */
+  private changes = 0;
+  private saved = 0;
 
   /** @param anchor Where the message about a lost connection appears by itself. */
   constructor(
@@ -46,6 +49,11 @@ export class AddonModQuizAutoSave {
   /** Whether saving on the site fails at the moment. */
   onError(): Signal<boolean> {
     return this.error.asReadonly();
+  }
+
+  /** Whether something was changed on the page that the site doesn't have yet. */
+  hasUnsaved(): boolean {
+    return this.changes > this.saved;
   }
 
   /** Watches the form. For a quiz without a period, answers are only kept on the device. */
@@ -72,10 +80,9 @@ export class AddonModQuizAutoSave {
 
   /** The page is covered, and the user may be away for long. */
   pause(): void {
+    this.checkChanges();
     if (this.session.played.quiz.autosaveperiod) {
       void this.save();
-    } else {
-      this.checkChanges();
     }
     this.stopCheckChangesProcess();
     this.cancelAutoSave();
@@ -96,6 +103,7 @@ export class AddonModQuizAutoSave {
     const answers = this.answers.read();
     this.previousAnswers = answers;
     if (CoreQuestionHelper.instance.haveAnswersChanged(before, answers)) {
+      this.changes++;
       void this.keep(answers).catch((error: unknown) => this.logger.error('Answers not kept.', error));
       this.setAutoSaveTimer();
     }
@@ -122,7 +130,7 @@ export class AddonModQuizAutoSave {
   /** Saves what the form holds now. If the site can't be reached, it is tried again after another period. */
   async save(): Promise<void> {
     const { quiz, attempt } = this.session.played;
-    const { round } = this;
+    const { round, changes } = this;
     const answers = this.answers.read();
     this.previousAnswers = answers;
     try {
@@ -134,6 +142,7 @@ export class AddonModQuizAutoSave {
           sent = this.answers.read();
         }
         await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, this.session.preflightData, false);
+        this.saved = changes;
         // What is downloaded for the time without a network doesn't know them.
         if (!quiz.allowofflineattempts) {
           await this.forget(answers);
@@ -195,6 +204,7 @@ export class AddonModQuizAutoSave {
   async forgetPage(): Promise<void> {
     this.cancelAutoSave();
     this.sendings++;
+    this.saved = this.changes;
     this.previousAnswers &&= this.answers.read();
     await this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(this.session.played.attempt.id));
     this.stored = undefined;

@@ -24,7 +24,6 @@ import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../
 import { AddonModQuizQuestionsComponent, scrollToQuestion } from '../../components/questions/questions';
 import { AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
-import { AddonModQuizOffline } from '../../services/quiz-offline';
 import { AddonModQuizAttemptView, SUMMARY } from './attempt-view';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizDeadline } from './deadline';
@@ -293,7 +292,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         await this.autoSave.forgetPage();
         await this.loadPage(attempt.currentpage);
         void CoreDomUtils.instance.showAlertTranslated('core.notice', 'addon.mod_quiz.changedelsewhere');
-      } else if (await AddonModQuizOffline.instance.getAttempt(attempt.id)) {
+      } else if (this.autoSave.hasUnsaved()) {
         // They didn't reach the site when the user left.
         await this.autoSave.save();
       }
