@@ -43,18 +43,15 @@ export class CoreCourseHelperProvider {
 
   // Opening
 
-  /**
-   * Opens the page of a course, at a section or a module when `params` name one. Who may not enter it sees what it is
-   * about, and how to get in.
-   */
+  /** Opens the page of a course that the user may enter, at a section or a module when `params` name one. */
   async openCourse(course: CoreCourseRecord, params: CorePageParams = {}): Promise<void> {
-    const isOpen = await this.mayEnter(course);
-    await (isOpen
-      ? CoreNavigator.instance.push('CoreCourseSectionPage', { ...params, courseId: course.id, course })
-      : CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId: course.id, course }));
+    await CoreNavigator.instance.push('CoreCourseSectionPage', { ...params, courseId: course.id, course });
   }
 
-  /** The same for who knows only its id, in the account that is given. */
+  /**
+   * The same for who knows only its id, in the account that is given. Who may not enter the course sees what it is about,
+   * and how to get in.
+   */
   async getAndOpenCourse(courseId: number, params: CorePageParams = {}, siteId?: string): Promise<void> {
     if (siteId && siteId !== CoreSites.instance.getCurrentSiteId()) {
       const { CoreLoginHelper, CoreLoginHelperProvider } = await import('@/core/login/services/helper');
@@ -63,12 +60,16 @@ export class CoreCourseHelperProvider {
     }
     const loading = await CoreDomUtils.instance.showModalLoading();
     let course: CoreCourseRecord;
+    let isOpen: boolean;
     try {
       course = await CoreCourses.instance.getCourse(courseId);
+      isOpen = await this.mayEnter(course);
     } finally {
       void loading.dismiss();
     }
-    await this.openCourse(course, params);
+    await (isOpen
+      ? this.openCourse(course, params)
+      : CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId, course }));
   }
 
   /** Opens the page of a module as a tap on its row does. */

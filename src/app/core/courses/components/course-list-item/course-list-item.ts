@@ -27,7 +27,7 @@ export class CoreCoursesCourseListItemComponent {
   /** Who isn't in it sees first what it is about, and how to get in. */
   protected openCourse(course: CoreCourseRecord): void {
     if (this.isEnrolled()) {
-      void CoreCourseHelper.instance.openCourse({ ...course, isEnrolled: true });
+      void CoreCourseHelper.instance.openCourse(course);
     } else {
       void CoreNavigator.instance.push('CoreCoursesCoursePreviewPage', { courseId: course.id, course });
     }
