@@ -1,5 +1,5 @@
 import { expect, test } from './fixtures.ts';
-import { signInAt, startSignedIn } from './steps.ts';
+import { signInAt, startSignedIn, untilKept } from './steps.ts';
 
 test('plugins of the site fill a tab, a block, a tab of a course and an activity', async ({ page, client, site }) => {
   await startSignedIn(page, client, site);
@@ -66,6 +66,36 @@ test('plugins of the site bring a rule of a quiz, a question, what belongs to it
 
   await page.goto(`${client}/more/user/3/about`);
   await expect(page.getByText('Petrel, of course!')).toBeVisible();
+});
+
+test('what a rule of a plugin was told goes with the answers that are sent later', async ({
+  context,
+  page,
+  client,
+  site,
+}) => {
+  test.setTimeout(150_000);
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/quiz/2169`);
+  await page.getByRole('button', { name: 'Start attempt' }).click();
+  const rule = page.locator('ion-modal');
+  await rule.getByLabel('I am rested and warm').check();
+  await rule.getByRole('button', { name: 'Start attempt' }).click();
+  await expect(page.getByLabel('Course in degrees')).toBeVisible();
+
+  await untilKept(page);
+  await context.setOffline(true);
+  await page.getByLabel('Course in degrees').fill('90');
+  const player = page.locator('page-addon-mod-quiz-player');
+  await player.getByRole('button', { name: 'Next' }).last().click();
+  await expect(player.getByText('Which body pulls the water most?')).toBeVisible();
+  await player.getByRole('button', { name: 'Next' }).last().click();
+  await player.getByRole('button', { name: 'Submit all and finish' }).click();
+  await page.locator('ion-alert').getByText('OK').click();
+  await expect(page.getByText('Finished, but not yet sent to the site')).toBeVisible();
+
+  await context.setOffline(false);
+  await expect(page.getByText('Highest grade: 50 / 100.')).toBeVisible({ timeout: 60_000 });
 });
 
 test('plugins of the site show their parts of a submission and of its feedback', async ({ page, client, site }) => {
