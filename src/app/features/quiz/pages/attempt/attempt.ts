@@ -13,12 +13,21 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
 import type { AddonModQuizQuiz, AddonModQuizShownAttempt } from '../../services/quiz-records';
+
+interface AddonModQuizAttemptReport {
+  quiz: AddonModQuizQuiz;
+  attempt: AddonModQuizShownAttempt;
+  /** HTML */
+  feedback: string;
+}
 
 /** What one attempt brought, and the way to its review. */
 @Component({
@@ -46,26 +55,17 @@ export class AddonModQuizAttemptPage implements OnInit {
   readonly courseId = input.required({ transform: idParam });
 
   protected readonly component = AddonModQuizProvider.COMPONENT;
+  /** There before the attempt is, for the title. */
   protected readonly quiz = signal<AddonModQuizQuiz | undefined>(undefined);
-  protected readonly attempt = signal<AddonModQuizShownAttempt | undefined>(undefined);
-  /** HTML */
-  protected readonly feedback = signal('');
-  protected readonly loaded = signal(false);
-  protected readonly failure = signal<unknown>(undefined);
+  protected readonly report = new CoreScreenData((options) => this.read(options), 'addon.mod_quiz.errorgetattempt');
 
   ngOnInit(): void {
-    void this.load();
-  }
-
-  protected async load(): Promise<void> {
-    this.loaded.set(false);
-    await this.fetchQuizData();
-    this.loaded.set(true);
+    void this.report.open();
   }
 
   protected async doRefresh(refresher: { complete(): void }): Promise<void> {
     await CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()));
-    await this.fetchQuizData();
+    await this.report.reload();
     refresher.complete();
   }
 
@@ -77,40 +77,31 @@ export class AddonModQuizAttemptPage implements OnInit {
     });
   }
 
-  private async fetchQuizData(): Promise<void> {
+  private async read(readOptions: CoreReadOptions): Promise<AddonModQuizAttemptReport> {
     const quizzes = AddonModQuiz.instance;
-    try {
-      const record = await quizzes.getQuizById(this.courseId(), this.quizId());
-      this.quiz.update((quiz) => quiz ?? record);
-      const options = { cmId: record.coursemodule };
-      const [access, attempts, reviewOptions, kept] = await Promise.all([
-        quizzes.getQuizAccessInformation(record.id, options),
-        quizzes.getUserAttempts(record.id, options),
-        quizzes.getCombinedReviewOptions(record.id, options),
-        AddonModQuizOffline.instance.getAttempt(this.attemptId()),
-      ]);
-      const attempt = attempts.find(({ id }) => id === this.attemptId());
-      if (!attempt) {
-        throw translatedError('addon.mod_quiz.errorgetattempt');
-      }
-      const quiz = AddonModQuizHelper.instance.getShownQuiz(record, access, reviewOptions);
-      const grade = quiz.showFeedbackColumn ? quizzes.rescaleGrade(attempt.sumgrades, quiz) : undefined;
-      const feedback =
-        grade !== undefined &&
-        // Without a network it may be the only thing that isn't known.
-        (await CoreUtils.instance.ignoreErrors(quizzes.getFeedbackForGrade(quiz.id, grade, options)));
-      this.feedback.set(feedback || '');
-      this.quiz.set(quiz);
-      this.attempt.set(
-        AddonModQuizHelper.instance.getShownAttempt(quiz, { ...attempt, finishedOffline: !!kept?.finished }),
-      );
-      this.failure.set(undefined);
-    } catch (error) {
-      if (this.attempt()) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetattempt', true);
-      } else {
-        this.failure.set(error);
-      }
+    const record = await quizzes.getQuizById(this.courseId(), this.quizId(), readOptions);
+    this.quiz.set(record);
+    const options = { cmId: record.coursemodule, ...readOptions };
+    const [access, attempts, reviewOptions, kept] = await Promise.all([
+      quizzes.getQuizAccessInformation(record.id, options),
+      quizzes.getUserAttempts(record.id, options),
+      quizzes.getCombinedReviewOptions(record.id, options),
+      AddonModQuizOffline.instance.getAttempt(this.attemptId()),
+    ]);
+    const attempt = attempts.find(({ id }) => id === this.attemptId());
+    if (!attempt) {
+      throw translatedError('addon.mod_quiz.errorgetattempt');
     }
+    const quiz = AddonModQuizHelper.instance.getShownQuiz(record, access, reviewOptions);
+    const grade = quiz.showFeedbackColumn ? quizzes.rescaleGrade(attempt.sumgrades, quiz) : undefined;
+    const feedback =
+      grade !== undefined &&
+      // Without a network it may be the only thing that isn't known.
+      (await CoreUtils.instance.ignoreErrors(quizzes.getFeedbackForGrade(quiz.id, grade, options)));
+    return {
+      quiz,
+      attempt: AddonModQuizHelper.instance.getShownAttempt(quiz, { ...attempt, finishedOffline: !!kept?.finished }),
+      feedback: feedback || '',
+    };
   }
 }

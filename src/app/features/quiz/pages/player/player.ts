@@ -199,8 +199,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         await Promise.all([this.view.loadNavigation(), this.loadSummary()]);
         return;
       }
-      await Promise.all([this.view.loadNavigation(), this.loadPage(attempt.currentpage)]);
+      // First: a page must not be there without its countdown, though the list of questions may fail.
       this.deadline.set(endTime);
+      await Promise.all([this.view.loadNavigation(), this.loadPage(attempt.currentpage)]);
       void this.session.keepForOffline();
     } catch (error) {
       this.showFailure(error, 'addon.mod_quiz.errorgetquestions');

@@ -13,9 +13,10 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreQuestion, CoreQuestionRecord } from '@/features/question';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreDomUtils } from '@/singletons/companions';
+import { CoreQuestion } from '@/features/question';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -23,13 +24,19 @@ import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { AddonModQuizNavigationHost, AddonModQuizNavigationModalPage } from '../../components/navigation/navigation';
 import { AddonModQuizQuestionsComponent, scrollToQuestion } from '../../components/questions/questions';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
-import type { AddonModQuizQuiz, AddonModQuizReview } from '../../services/quiz-records';
-import { AddonModQuizReviewedAttempt, summarizeReview } from './summary';
+import type { AddonModQuizQuiz, AddonModQuizReview, AddonModQuizReviewOptions } from '../../services/quiz-records';
+import { summarizeReview } from './summary';
 
 /** In place of a page number: all questions at once. */
 const ALL = -1;
 /** Below that: there is nothing further. */
 const NOTHING = -2;
+
+interface AddonModQuizReviewData {
+  quiz: AddonModQuizQuiz;
+  reviewOptions: AddonModQuizReviewOptions;
+  review: AddonModQuizReview;
+}
 
 /** What was answered in an attempt, and what was right. */
 @Component({
@@ -61,14 +68,16 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
   readonly courseId = input.required({ transform: idParam });
 
   protected readonly component = AddonModQuizProvider.COMPONENT;
-  protected readonly quiz = signal<AddonModQuizQuiz | undefined>(undefined);
-  protected readonly attempt = signal<AddonModQuizReviewedAttempt | undefined>(undefined);
-  protected readonly additionalData = signal<AddonModQuizReview['additionaldata']>([]);
-  protected readonly loaded = signal(false);
-  protected readonly failure = signal<unknown>(undefined);
+  protected readonly report = new CoreScreenData((options) => this.read(options), 'addon.mod_quiz.errorgetattempt');
+  protected readonly summary = computed(() => {
+    const data = this.report.data();
+    return data && summarizeReview(data.quiz, data.review, data.reviewOptions);
+  });
 
   /** All questions: the list needs them, and so no page has to be waited for. */
-  readonly navigation = signal<CoreQuestionRecord[]>([]);
+  readonly navigation = computed(() =>
+    CoreQuestion.instance.prepareQuestions(this.report.data()?.review.questions ?? []),
+  );
   /** -1 while all of them are shown. */
   private readonly page = signal(0);
   readonly showAll = computed(() => this.page() === ALL);
@@ -85,13 +94,7 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
   private readonly content = viewChild.required(IonContent);
 
   ngOnInit(): void {
-    void this.load();
-  }
-
-  protected async load(): Promise<void> {
-    this.loaded.set(false);
-    await this.fetchData({});
-    this.loaded.set(true);
+    void this.report.open();
   }
 
   changePage(page: number, _fromNavigation = false, slot?: number): void {
@@ -110,7 +113,13 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
   }
 
   protected async refreshData(refresher: { complete(): void }): Promise<void> {
-    await this.fetchData({ readingStrategy: ReadingStrategy.PreferNetwork });
+    await CoreUtils.instance.ignoreErrors(
+      Promise.all([
+        AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()),
+        AddonModQuiz.instance.invalidateAttempt(this.attemptId()),
+      ]),
+    );
+    await this.report.reload();
     refresher.complete();
   }
 
@@ -119,26 +128,13 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
     await openModal(AddonModQuizNavigationModalPage, { page: this, isReview: true }, label);
   }
 
-  private async fetchData(options: CoreReadOptions): Promise<void> {
-    try {
-      const quiz = await AddonModQuiz.instance.getQuizById(this.courseId(), this.quizId(), options);
-      const own = { cmId: quiz.coursemodule, ...options };
-      const [reviewOptions, review] = await Promise.all([
-        AddonModQuiz.instance.getCombinedReviewOptions(quiz.id, own),
-        AddonModQuiz.instance.getAttemptReview(this.attemptId(), own),
-      ]);
-      const { attempt, additionalData } = summarizeReview(quiz, review, reviewOptions);
-      this.quiz.set(quiz);
-      this.attempt.set(attempt);
-      this.additionalData.set(additionalData);
-      this.navigation.set(CoreQuestion.instance.prepareQuestions(review.questions));
-      this.failure.set(undefined);
-    } catch (error) {
-      if (this.attempt()) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_quiz.errorgetattempt', true);
-      } else {
-        this.failure.set(error);
-      }
-    }
+  private async read(options: CoreReadOptions): Promise<AddonModQuizReviewData> {
+    const quiz = await AddonModQuiz.instance.getQuizById(this.courseId(), this.quizId(), options);
+    const own = { cmId: quiz.coursemodule, ...options };
+    const [reviewOptions, review] = await Promise.all([
+      AddonModQuiz.instance.getCombinedReviewOptions(quiz.id, own),
+      AddonModQuiz.instance.getAttemptReview(this.attemptId(), own),
+    ]);
+    return { quiz, reviewOptions, review };
   }
 }
