@@ -62,7 +62,11 @@ export class CoreCoursesCategoriesPage implements OnInit {
   protected readonly failure = signal<unknown>(undefined);
   protected readonly searchEnabled = signal(false);
 
-  private readonly level = signal<Level>({ subcategories: [], courses: [] });
+  private readonly level = signal<Level>({
+    category: CoreNavigator.instance.getRecords<{ category: CoreCourseCategoryRecord }>().category,
+    subcategories: [],
+    courses: [],
+  });
   protected readonly currentCategory = computed(() => this.level().category);
   protected readonly categories = computed(() => this.level().subcategories);
   protected readonly courses = computed(() => this.level().courses);
@@ -81,8 +85,8 @@ export class CoreCoursesCategoriesPage implements OnInit {
     this.categoriesLoaded.set(true);
   }
 
-  protected openCategory(categoryId: number): void {
-    void CoreNavigator.instance.push('CoreCoursesCategoriesPage', { categoryId });
+  protected openCategory(category: CoreCourseCategoryRecord): void {
+    void CoreNavigator.instance.push('CoreCoursesCategoriesPage', { categoryId: category.id, category });
   }
 
   protected async refreshCategories(refresher: HTMLIonRefresherElement): Promise<void> {
