@@ -54,6 +54,23 @@ test('a page opened by its address has a way back', async ({ page, client, site 
   await expect(page).toHaveURL(/\/more\/settings$/);
 });
 
+test('after a reload the way back is the same, as phones load again what they had to close', async ({
+  page,
+  client,
+  site,
+}) => {
+  await signIn(page, client, site);
+  await page.getByRole('button', { name: 'One summer on the coast' }).click();
+  await page.getByRole('button', { name: 'A day at the field station, Page' }).click();
+  await expect(heading(page, 'A day at the field station')).toBeVisible();
+  await page.reload();
+  await page.locator('ion-back-button:visible').click();
+  await expect(heading(page, 'One summer on the coast')).toBeVisible();
+  await page.locator('ion-back-button:visible').click();
+  await expect(page).toHaveURL(/\/home$/);
+  await expect(page.locator('ion-back-button:visible')).toHaveCount(0);
+});
+
 test("the administrator's pages open inside the app", async ({ page, client, site }) => {
   await signIn(page, client, site);
   await tab(page, 'More').click();

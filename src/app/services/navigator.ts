@@ -49,6 +49,8 @@ export class CoreNavigatorProvider {
   private readonly stacks = inject(CorePageStacks);
   /** Where each step of the browser's history leads. */
   private readonly history = new Map<number, string>();
+  /** The page that was open when the app was loaded again, and those that lay below it then. */
+  private readonly before = [this.location.path().split('?')[0], ...this.readBelow()];
 
   constructor() {
     this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(({ urlAfterRedirects }) => {
@@ -106,6 +108,24 @@ export class CoreNavigatorProvider {
       this.navController.back();
     }
     await done;
+  }
+
+  /**
+   * Where the way back of a page leads when none lies below it: after a reload to the page that did before, else to the
+   * first page of its tab. That one has no way back, nor has a page outside the main menu.
+   */
+  getWayBack(page: ActivatedRouteSnapshot): string | undefined {
+    const addressOf = (route: ActivatedRouteSnapshot): string =>
+      this.router.serializeUrl(createUrlTreeFromSnapshot(route, ['.']));
+    const menu = page.pathFromRoot.findIndex(({ component }) => component);
+    const tab = page.pathFromRoot.slice(menu + 1).find(({ url }) => url.length);
+    const address = addressOf(page);
+    if (!tab || tab.component || addressOf(tab) === address) {
+      return undefined;
+    }
+    const place = this.before.indexOf(address);
+    const below = place < 0 ? undefined : this.before[place + 1];
+    return below?.startsWith(`${addressOf(tab)}/`) ? below : addressOf(tab);
   }
 
   /** The page below the one that the user sees. Ask for it from `ngOnInit` on. Undefined if there is none with a name. */
@@ -210,14 +230,20 @@ export class CoreNavigatorProvider {
       return true;
     }
 
+    const replaced = options.beside ? this.readBelow() : [];
     const extras = {
       queryParams: query,
-      state: Object.keys(records).length ? { records } : undefined,
+      state: { records, below: options.root ? replaced : [this.router.url, ...this.stacks.getAddressesBelow()] },
       animated: options.animated,
     };
     return options.root
       ? this.navController.navigateRoot(path, extras)
       : this.navController.navigateForward(path, extras);
+  }
+
+  /** What the browser keeps with the open page, for when it is loaded again. */
+  private readBelow(): string[] {
+    return (this.location.getState() as { below?: string[] } | null)?.below ?? [];
   }
 
   private currentTab(): string {

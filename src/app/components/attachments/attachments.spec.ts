@@ -119,6 +119,6 @@ describe('The attachments of a form', () => {
     field.dispatchEvent(new Event('input', { bubbles: true }));
     button('Save')!.click();
     await eventually(() => expect(names()).toEqual(['Notes.txt', 'b.txt']));
-    expect((files[1] as DeviceFileEntry).name).toBe('b.txt');
+    await eventually(() => expect((files[1] as DeviceFileEntry).name).toBe('b.txt'));
   });
 });

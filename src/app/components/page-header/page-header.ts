@@ -1,10 +1,12 @@
-import { Component, ElementRef, effect, input, viewChild } from '@angular/core';
+import { Component, ElementRef, effect, inject, input, viewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { defineCustomElement } from '@ionic/core/components/ion-header.js';
 import { CoreBackButtonDirective } from '@/directives/back-button';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreNavigator } from '@/singletons/companions';
 import { CoreBackButtonComponent } from '../router-outlet/back-button';
 
 defineCustomElement();
@@ -42,7 +44,7 @@ defineCustomElement();
 export class CorePageHeaderComponent {
   /** Empty until it is known. */
   readonly pageTitle = input.required<string | undefined>();
-  /** Where the way back leads when the page was opened by its address. Without it there is none then. */
+  /** Where the way back leads when no page lies below this one. Inside the main menu the navigator knows that too. */
   readonly parentPath = input<string>();
 
   /** Where the title comes from, when it is a text of the site. */
@@ -56,9 +58,11 @@ export class CorePageHeaderComponent {
   );
 
   constructor() {
+    const page = inject(ActivatedRoute, { optional: true })?.snapshot;
+    const wayBack = page && CoreNavigator.instance.getWayBack(page);
     effect(() => {
       // Not a binding: beside a list, `core-split-view` says where the way back leads.
-      const path = this.parentPath();
+      const path = this.parentPath() ?? wayBack;
       if (path) {
         this.backButton().nativeElement.defaultHref = path;
       }

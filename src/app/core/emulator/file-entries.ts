@@ -13,7 +13,7 @@ import { fileError, isFileError, withFileErrors } from './file-errors';
 const CHUNK_SIZE = 1024 * 1024;
 const SMALL_SIZE = 64 * 1024;
 /** Milliseconds between the tries to remove what is in use. */
-const PAUSES_BEFORE_REMOVAL = [10, 50, 250];
+const PAUSES_BEFORE_REMOVAL = [5, 10, 20, 40, 80, 160, 320];
 
 interface CreateFlags {
   create: boolean;

@@ -115,11 +115,6 @@ export class AddonModScormPlayerPage implements OnInit {
   protected readonly previousSco = computed(() => this.helper.getPreviousScoFromToc(this.toc(), this.currentId()));
   protected readonly nextSco = computed(() => this.helper.getNextScoFromToc(this.toc(), this.currentId()));
   protected readonly title = computed(() => this.currentSco()?.title || this.scorm()?.name || '');
-  /** For the way back after the page was loaded again. */
-  protected readonly indexPath = computed(() => {
-    const params = { cmId: this.cmId(), courseId: this.courseId() };
-    return CoreNavigator.instance.addressOf('AddonModScormIndexPage', params).path;
-  });
   protected readonly note = computed(() => this.helper.getModeNote(this.playedMode()));
   protected readonly showToc = computed(() => {
     const scorm = this.scorm();
