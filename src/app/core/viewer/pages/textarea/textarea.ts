@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { askBeforeLeaving } from '@/services/leave-checks';
 import type { CorePromptButton } from '@/singletons/overlays';
 import { ModalController } from '@/singletons/platform';
 
@@ -58,8 +59,16 @@ export class CoreViewerTextAreaPage {
     this.buttons().map((button) => (typeof button === 'string' ? { text: button } : button)),
   );
 
+  private isAnswered = false;
+
+  constructor() {
+    // A tap beside it must not cost what was typed.
+    askBeforeLeaving({ hasChanges: () => !this.isAnswered && !!this.text().trim() });
+  }
+
   protected buttonClicked({ handler, role }: CorePromptButton): void {
     if (handler?.(this.text()) !== false) {
+      this.isAnswered = true;
       void ModalController.instance.dismiss(undefined, role);
     }
   }
