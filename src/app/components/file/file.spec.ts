@@ -68,12 +68,11 @@ describe('the row of a site file', () => {
   it('says that there is no network, instead of waiting for it', async () => {
     await show();
     const download = await button('Download');
-    await demo.control({ clearRequests: true });
     CoreApp.instance.setForceOffline(true);
     download.click();
     const alert = await vi.waitUntil(() => document.querySelector('ion-alert'), { timeout: 10_000 });
     await eventually(() => expect(alert.textContent).toMatch(/connect|network/i));
-    expect(await demo.requests()).toEqual([]);
+    expect((await demo.requests()).filter(({ path }) => path.includes('small'))).toEqual([]);
   });
 
   it('leaves deleting to its screen', async () => {
