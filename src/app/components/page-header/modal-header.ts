@@ -16,7 +16,7 @@ defineCustomElement();
   imports: [IonButton, IonButtons, IonIcon, IonTitle, IonToolbar, TranslatePipe],
   template: `
     <ion-toolbar>
-      <ion-title dir="auto">{{ modalTitle() }}</ion-title>
+      <ion-title role="heading" aria-level="1" dir="auto">{{ modalTitle() }}</ion-title>
       @if (closable()) {
         <ion-buttons slot="end">
           <ion-button [attr.aria-label]="'core.close' | translate" (click)="close.emit()">
@@ -26,7 +26,6 @@ defineCustomElement();
       }
     </ion-toolbar>
   `,
-  styleUrl: 'title.css',
 })
 export class CoreModalHeaderComponent {
   readonly modalTitle = input.required<string | undefined>();

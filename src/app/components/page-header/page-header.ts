@@ -23,7 +23,7 @@ defineCustomElement();
   template: `
     <ion-toolbar>
       <ion-buttons slot="start"><ion-back-button text="" /></ion-buttons>
-      <ion-title dir="auto">
+      <ion-title role="heading" aria-level="1" dir="auto">
         @if (contextLevel(); as level) {
           <core-format-text
             [text]="pageTitle()"
@@ -39,7 +39,6 @@ defineCustomElement();
     </ion-toolbar>
     <ng-content select="ion-toolbar" />
   `,
-  styleUrl: 'title.css',
 })
 export class CorePageHeaderComponent {
   /** Empty until it is known. */

@@ -56,6 +56,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   readonly componentId = input<string | number>();
   /** Whether what is written is kept on the device until the form is sent or given up. */
   readonly autoSave = input<boolean | string>(true);
+  /** Whether the user can write at once when the field appears. */
+  readonly startsFocused = input(false);
 
   // Which draft belongs to the field.
   readonly contextLevel = input<string>();
@@ -127,6 +129,15 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
       this.caret = area && new CoreEditorCaret(area);
       if (area) {
         untracked(() => this.fill(area, text));
+      }
+    });
+
+    const appearing = effect(() => {
+      if (this.editor() ?? this.textarea()) {
+        appearing.destroy();
+        if (untracked(this.startsFocused)) {
+          this.focusRTE();
+        }
       }
     });
 

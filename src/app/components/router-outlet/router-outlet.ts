@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, ViewChild, ViewContainerRef } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-router-outlet.js';
 import { IonRouterOutlet } from './framework';
+import { bringFocusTo, rememberFocus } from './page-focus';
 
 defineCustomElement();
 
@@ -20,4 +21,10 @@ defineCustomElement();
 export class CoreRouterOutletComponent extends IonRouterOutlet {
   // The base class needs it before anything is rendered.
   @ViewChild('outletContent', { read: ViewContainerRef, static: true }) override outletContent!: ViewContainerRef;
+
+  override ngOnInit(): void {
+    this.stackWillChange.subscribe(rememberFocus);
+    this.stackDidChange.subscribe(({ enteringView }) => bringFocusTo(enteringView.element));
+    super.ngOnInit();
+  }
 }

@@ -31,9 +31,9 @@ import { CoreSiteNameComponent } from '../../components/site-name/site-name';
       <core-dynamic-component [component]="dashboard()" />
     } @else {
       <ion-header>
-        <ion-toolbar
-          ><ion-title><core-site-name /></ion-title
-        ></ion-toolbar>
+        <ion-toolbar>
+          <ion-title role="heading" aria-level="1" dir="auto"><core-site-name /></ion-title>
+        </ion-toolbar>
       </ion-header>
       <ion-content>
         @if (!hasDashboard) {

@@ -34,6 +34,8 @@ export class AddonModForumPostFormComponent {
   /** Whether there is more than attachments to show on demand. */
   readonly hasAdvanced = input(false);
   readonly startsAdvanced = input(false);
+  /** Whether the user has asked for the form to write in it at once. */
+  readonly startsFocused = input(false);
 
   protected readonly component = AddonModForumProvider.COMPONENT;
   protected readonly messageControl = new FormControl<string | null>(null);

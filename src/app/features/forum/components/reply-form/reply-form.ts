@@ -1,5 +1,6 @@
 import {
   Component,
+  DestroyRef,
   ElementRef,
   OnInit,
   afterNextRender,
@@ -48,6 +49,14 @@ export class AddonModForumReplyFormComponent implements OnInit {
       // Its fields have their sizes in the second frame. Before that, the form seems to fit in everywhere.
       const show = (): void => this.formElement().nativeElement.scrollIntoView({ block: 'nearest' });
       requestAnimationFrame(() => requestAnimationFrame(show));
+    });
+
+    // Keyboards go on where they opened the form.
+    const opener = document.activeElement;
+    inject(DestroyRef).onDestroy(() => {
+      if (document.activeElement === document.body && opener instanceof HTMLElement) {
+        opener.focus({ preventScroll: true });
+      }
     });
   }
 

@@ -9,7 +9,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonNote } from '@ionic/angular/ion-note';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -55,7 +54,6 @@ export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
     IonItem,
     IonLabel,
     IonList,
-    IonNote,
     TranslatePipe,
   ],
   templateUrl: './courses-storage.html',

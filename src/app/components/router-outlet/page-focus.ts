@@ -1,0 +1,53 @@
+/** Where the focus was on the pages that lie below the one that is open. */
+const lastFocused = new WeakMap<Element, HTMLElement>();
+
+/** Before another page comes: whoever returns goes on where they were. */
+export function rememberFocus(): void {
+  const focused = findFocused();
+  for (let page = findPage(document.activeElement); page; page = findPage(page.parentElement)) {
+    lastFocused.set(page, focused);
+  }
+}
+
+/**
+ * After a page has come: keyboards and screen readers go on in it, not at the start of the document. Where something
+ * that is still there has the focus, it stays: a field of the page, the list beside it, a dialog above it.
+ */
+export function bringFocusTo(page: HTMLElement): void {
+  const focused = findFocused();
+  // A page that is on its way out can still have it.
+  const isInOtherPage = !page.contains(focused) && !!page.parentElement?.contains(focused);
+  if (focused !== document.body && isOpen(focused) && !isInOtherPage) {
+    return;
+  }
+
+  // On phones, the place for pages beside a list closes behind the last of them.
+  const open = isOpen(page) ? page : findPage(page.parentElement);
+  const last = open && lastFocused.get(open);
+  if (last && isOpen(last)) {
+    last.focus({ preventScroll: true });
+    return;
+  }
+  const title = open?.querySelector<HTMLElement>('ion-title');
+  if (title) {
+    title.tabIndex = -1;
+    title.focus({ preventScroll: true });
+  }
+}
+
+/** The button inside the framework's button: only that can be focused again. */
+function findFocused(): HTMLElement {
+  let focused = document.activeElement;
+  while (focused?.shadowRoot?.activeElement) {
+    focused = focused.shadowRoot.activeElement;
+  }
+  return focused instanceof HTMLElement ? focused : document.body;
+}
+
+function findPage(element: Element | null | undefined): Element | null | undefined {
+  return element?.closest('.ion-page');
+}
+
+function isOpen(element: Element): boolean {
+  return element.isConnected && element.checkVisibility();
+}
