@@ -2,6 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
@@ -24,9 +25,14 @@ import { titleOf } from '../../services/title';
     IonCard,
     IonItem,
     IonLabel,
+    TranslatePipe,
   ],
   template: `
-    <ion-header [pageTitle]="title()" [contextLevel]="contextLevel()" [contextInstanceId]="contextInstanceId()" />
+    <ion-header
+      [pageTitle]="title() ?? ('addon.competency.competencies' | translate)"
+      [contextLevel]="contextLevel()"
+      [contextInstanceId]="contextInstanceId()"
+    />
     <addon-competency-content [screen]="this">
       @if (competency(); as summary) {
         <ion-card>
