@@ -253,7 +253,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     if (current) {
       style.maxHeight = current;
     }
-    return !height || height > maxHeight;
+    return !height || height > maxHeight * textScale();
   }
 
   private displayShowMore(maxHeight: number): void {
@@ -264,7 +264,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     this.element.append(label);
     this.element.classList.toggle('core-expand-in-fullview', this.isOn(this.fullOnClick()));
     this.element.classList.add('core-text-formatted', 'core-shortened');
-    this.element.style.maxHeight = `${maxHeight}px`;
+    this.element.style.maxHeight = `${maxHeight * textScale()}px`;
     this.showMoreDisplayed = true;
   }
 
@@ -313,4 +313,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
 function isSmallWindow(): boolean {
   return window.innerWidth < LARGE_WINDOW || window.innerHeight < LARGE_WINDOW;
+}
+
+/** Large text is cut after as many lines as text of the normal size. */
+function textScale(): number {
+  return parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
 }

@@ -3,9 +3,9 @@ const lastFocused = new WeakMap<Element, HTMLElement>();
 
 /** Before another page comes: whoever returns goes on where they were. */
 export function rememberFocus(): void {
-  const focused = findFocused();
-  for (let page = findPage(document.activeElement); page; page = findPage(page.parentElement)) {
-    lastFocused.set(page, focused);
+  const page = findPage(document.activeElement);
+  if (page) {
+    lastFocused.set(page, findFocused());
   }
 }
 

@@ -1,6 +1,7 @@
 import { Component, inject, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, Routes } from '@angular/router';
+import { IonTitle } from '@ionic/angular/ion-title';
 import { NavController } from '@ionic/angular/nav-controller';
 import { CoreBackButtonComponent } from '@/components/router-outlet/back-button';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
@@ -41,8 +42,9 @@ class ListPage {
 
 @Component({
   selector: 'app-discussion',
-  imports: [CoreBackButtonComponent],
-  template: '<ion-back-button />{{ forumId() }}/{{ discussionId() }}/{{ panes?.isOn() }}',
+  imports: [CoreBackButtonComponent, IonTitle],
+  template:
+    '<ion-back-button /><ion-title>Discussion</ion-title>{{ forumId() }}/{{ discussionId() }}/{{ panes?.isOn() }}',
 })
 class DiscussionPage {
   readonly forumId = input.required({ transform: idParam });
@@ -167,5 +169,24 @@ describe('a list with the page that is opened from it', () => {
     const buttons = document.querySelectorAll<HTMLElement>('.ion-page:not(.ion-page-hidden) ion-back-button');
     [...buttons].at(-1)?.click();
     await eventually(() => expect(isVisible('7/1/false')).toBe(true));
+  });
+
+  it('keeps the focus in the list while it is there, and gives it back when the page over it goes', async () => {
+    const focused = (): string | undefined => document.activeElement?.textContent.trim();
+    const openSecond = (): void => {
+      element('app-list button + button')?.focus();
+      press('2');
+    };
+    await openList(true);
+    openSecond();
+    await eventually(() => expect(heard).toEqual(['2 shown']));
+    expect(focused()).toBe('2');
+
+    await TestBed.inject(Router).navigateByUrl('/more');
+    await openList(false);
+    openSecond();
+    await eventually(() => expect(focused()).toBe('Discussion'));
+    await CoreNavigator.instance.back();
+    await eventually(() => expect(focused()).toBe('2'));
   });
 });
