@@ -171,21 +171,20 @@ describe('a list with the page that is opened from it', () => {
     await eventually(() => expect(isVisible('7/1/false')).toBe(true));
   });
 
-  it('keeps the focus in the list while it is there, and gives it back when the page over it goes', async () => {
+  it.each([
+    { wide: true, there: '2', when: 'keeps the focus in the list while it is there' },
+    {
+      wide: false,
+      there: 'Discussion',
+      when: 'takes the focus to the page over it, and back to the row when that goes',
+    },
+  ])('$when', async ({ wide, there }) => {
     const focused = (): string | undefined => document.activeElement?.textContent.trim();
-    const openSecond = (): void => {
-      element('app-list button + button')?.focus();
-      press('2');
-    };
-    await openList(true);
-    openSecond();
+    await openList(wide);
+    element('app-list button + button')?.focus();
+    press('2');
     await eventually(() => expect(heard).toEqual(['2 shown']));
-    expect(focused()).toBe('2');
-
-    await TestBed.inject(Router).navigateByUrl('/more');
-    await openList(false);
-    openSecond();
-    await eventually(() => expect(focused()).toBe('Discussion'));
+    await eventually(() => expect(focused()).toBe(there));
     await CoreNavigator.instance.back();
     await eventually(() => expect(focused()).toBe('2'));
   });

@@ -57,7 +57,7 @@ describe('people on screen', () => {
       getDisplayData: () => ({ title: '', action: vi.fn() }),
     });
     await openPages(`/home/user/${TEACHER};courseId=${CoreSites.instance.getCurrentSiteHomeId()}`);
-    await expect.element(page.getByRole('heading', { name: 'Daniel Weiss' })).toBeVisible();
+    await expect.element(page.getByRole('heading', { name: 'Daniel Weiss', level: 2 })).toBeVisible();
     await eventually(() => expect(appliesTo).toHaveBeenCalledWith(expect.anything(), undefined));
   });
 
@@ -75,7 +75,7 @@ describe('people on screen', () => {
     });
     await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
     await refresh(shown);
-    await expect.element(page.getByRole('heading', { name: 'Edda Lind' })).toBeVisible();
+    await expect.element(page.getByRole('heading', { name: 'Edda Lind', level: 2 })).toBeVisible();
   });
 
   it('keep the roles of their course when their details are read again for another one', async () => {
@@ -91,7 +91,7 @@ describe('people on screen', () => {
       );
     tell(20, 'Wrong');
     tell(COURSE, 'Daniel W.');
-    await expect.element(page.getByRole('heading', { name: 'Daniel W.' })).toBeVisible();
+    await expect.element(page.getByRole('heading', { name: 'Daniel W.', level: 2 })).toBeVisible();
     await expect.element(page.getByText('Pier 3, Bristol', { exact: true })).toBeVisible();
   });
 
