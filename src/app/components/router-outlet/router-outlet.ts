@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, ViewChild, ViewContainerRef } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  Injector,
+  ViewChild,
+  ViewContainerRef,
+  afterNextRender,
+  inject,
+} from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-router-outlet.js';
 import { IonRouterOutlet } from './framework';
 import { bringFocusTo, rememberFocus } from './page-focus';
@@ -22,9 +30,14 @@ export class CoreRouterOutletComponent extends IonRouterOutlet {
   // The base class needs it before anything is rendered.
   @ViewChild('outletContent', { read: ViewContainerRef, static: true }) override outletContent!: ViewContainerRef;
 
+  private readonly injector = inject(Injector);
+
   override ngOnInit(): void {
     this.stackWillChange.subscribe(rememberFocus);
-    this.stackDidChange.subscribe(({ enteringView }) => bringFocusTo(enteringView.element));
+    this.stackDidChange.subscribe(({ enteringView }) =>
+      // A list that was covered shows again with the next rendering.
+      afterNextRender(() => bringFocusTo(enteringView.element), { injector: this.injector }),
+    );
     super.ngOnInit();
   }
 }
