@@ -12,10 +12,12 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { debounce, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { RecentItem, getRecentItems, invalidateRecentItems } from './items';
+
+const AFTER_VISIT_MS = 1000;
 
 /** The activities that the user has opened last, of all courses. */
 @Component({
@@ -40,10 +42,10 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
 
   constructor() {
     void this.load();
-    // What was just opened comes first.
+    // What was just opened comes first. After a time without a network the site hears of many visits at once.
     const observer = CoreEvents.on(
       CoreEvents.COMPLETION_MODULE_VIEWED,
-      () => void this.refresh(),
+      debounce(() => void this.refresh(), AFTER_VISIT_MS),
       CoreSites.instance.getCurrentSiteId(),
     );
     inject(DestroyRef).onDestroy(() => observer.off());

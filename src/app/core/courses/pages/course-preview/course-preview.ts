@@ -22,7 +22,7 @@ import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, wait } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
@@ -167,8 +167,8 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
   protected async userIsBack(): Promise<void> {
     const checks = this.checksOnReturn;
     this.checksOnReturn = [];
-    for (const wait of checks) {
-      await new Promise((resolve) => setTimeout(resolve, wait));
+    for (const delay of checks) {
+      await wait(delay);
       if (this.pageDestroyed || this.checksOnReturn.length || this.isEnrolled()) {
         return;
       }
