@@ -58,12 +58,19 @@ export class CoreCoursesHelperProvider {
         ),
     );
     CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => this.outdate());
-    CoreEvents.on<CoreMyCoursesChangedData>(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ joined }) => {
-      if (joined !== undefined) {
-        this.joined.update((ids) => new Set(ids).add(joined));
-      }
-      void this.reload();
-    });
+    CoreEvents.on<CoreMyCoursesChangedData & { siteId?: string }>(
+      CoreCoursesProvider.EVENT_MY_COURSES_CHANGED,
+      ({ siteId, joined }) => {
+        if (siteId !== CoreSites.instance.getCurrentSiteId()) {
+          // The user has changed the account before the site answered.
+          return;
+        }
+        if (joined !== undefined) {
+          this.joined.update((ids) => new Set(ids).add(joined));
+        }
+        void this.reload();
+      },
+    );
   }
 
   /** Whether the user is in a course. What other lists say of that may be older. */
