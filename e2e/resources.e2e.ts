@@ -65,3 +65,16 @@ test('an external tool opens in a window of its own, which knows the user and no
   await tool.waitForURL(/tools\/microscope/);
   expect(await tool.evaluate(() => window.opener === null)).toBe(true);
 });
+
+test('where the browser keeps packages from working, web pages of courses open in it', async ({
+  page,
+  client,
+  site,
+}) => {
+  // For a private window, the host of packages is another site than this one.
+  expect(new URL(client).hostname).toBe('localhost');
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/resource/2021`);
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('alert').getByText('Open in browser')).toBeVisible();
+});

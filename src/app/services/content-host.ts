@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, signal } from '@angular/core';
 import { CoreFile } from '@/singletons/companions';
 import { contentAddress, isContentUrl } from '@/singletons/file-area';
 import { CoreLogger } from '@/singletons/logger';
@@ -20,6 +20,9 @@ export interface CoreContentSource {
   connected?(port: MessagePort): void;
 }
 
+/** What a frame tells: it can show pages, it has shown one, or it can't show any. */
+type CoreContentEvent = 'ready' | 'loaded' | 'failed';
+
 /** Below it, pages find the public files of this build: "~app/assets/...". */
 const OWN_FILES = '~app/';
 /** A browser that allows no service worker for frames of another host may not answer at all. */
@@ -34,10 +37,12 @@ export class CoreContentHostProvider {
   private readonly logger = CoreLogger.getInstance('CoreContentHost');
   private readonly sources = new Map<string, CoreContentSource>();
   private installing?: Promise<void>;
+  /** The browser doesn't let the host work: some don't in private windows. */
+  private readonly isRefused = signal(false);
 
-  /** Whether this deployment has such a host. If not, show <core-open-outside> in place of the frame. */
+  /** Whether there is such a host, and the browser lets it work, as far as is known. If not, show <core-open-outside> in place of the frame. */
   isAvailable(): boolean {
-    return !!contentAddress() && 'serviceWorker' in navigator;
+    return !this.isRefused() && !!contentAddress() && 'serviceWorker' in navigator;
   }
 
   /** Makes pages available for frames until `end()` is called. */
@@ -91,8 +96,15 @@ export class CoreContentHostProvider {
   }
 
   /** For `core-iframe`: answers the pages of packages that the frame shows. */
-  play(frame: HTMLIFrameElement, tell: (event: 'ready' | 'loaded' | 'failed') => void): CoreContentPlayer {
-    return new CoreContentPlayer(frame, (key) => this.sources.get(key), tell, this.logger);
+  play(frame: HTMLIFrameElement, tell: (event: CoreContentEvent) => void): CoreContentPlayer {
+    const heard = (event: CoreContentEvent, error?: unknown): void => {
+      // A lost network shows as a TypeError, and passes.
+      if (event === 'failed' && !String(error).startsWith('TypeError')) {
+        this.isRefused.set(true);
+      }
+      tell(event);
+    };
+    return new CoreContentPlayer(frame, (key) => this.sources.get(key), heard, this.logger);
   }
 }
 
@@ -127,7 +139,7 @@ export class CoreContentPlayer {
   constructor(
     private readonly frame: HTMLIFrameElement,
     private readonly sourceOf: (key: string) => CoreContentSource | undefined,
-    private readonly tell: (event: 'ready' | 'loaded' | 'failed') => void,
+    private readonly tell: (event: CoreContentEvent, error?: unknown) => void,
     private readonly logger: CoreLogger,
   ) {
     frame.addEventListener('load', () => this.attach());
@@ -179,7 +191,7 @@ export class CoreContentPlayer {
         break;
       case 'failed':
         this.logger.error('A package could not be opened', error);
-        this.tell('failed');
+        this.tell('failed', error);
         break;
       case 'connect':
         if (port) {

@@ -55,7 +55,7 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   override readonly displayDescription = signal(false);
   override readonly canPull = signal(false);
 
-  protected readonly isPlayable = CoreContentHost.instance.isAvailable();
+  protected readonly isPlayable = computed(() => CoreContentHost.instance.isAvailable());
   protected readonly items = signal<readonly AddonModImscpItem[]>([]);
   protected readonly src = signal('');
   private readonly current = signal<string | undefined>(undefined);
@@ -102,7 +102,7 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
       AddonModImscp.instance.getContents(courseId, cmId, options),
     ]);
     const version = JSON.stringify(contents);
-    if (this.isPlayable && !this.destroyRef.destroyed && version !== this.published) {
+    if (this.isPlayable() && !this.destroyRef.destroyed && version !== this.published) {
       this.published = version;
       this.publication?.end();
       this.publication = publishContents(contents, this.component, cmId);

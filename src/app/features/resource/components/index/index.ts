@@ -45,7 +45,7 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
   protected readonly contentText = signal('');
   protected readonly isOpening = signal(false);
   private readonly options = signal<string | undefined>(undefined);
-  protected readonly isPlayable = CoreContentHost.instance.isAvailable();
+  protected readonly isPlayable = computed(() => CoreContentHost.instance.isAvailable());
   private file?: CoreCourseModuleContent;
   private publication?: CoreContentPublication;
   /** What is on the screen: a film that plays begins anew only when something has changed. */
@@ -107,7 +107,7 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
       this.contentText.set(await AddonModResource.instance.getEmbeddedHtml(file, cmId));
     } else if (mode === 'iframe') {
       this.src.set(await AddonModResource.instance.getStoredUrl(file, cmId));
-    } else if (mode === 'page' && this.isPlayable && !this.destroyRef.destroyed) {
+    } else if (mode === 'page' && this.isPlayable() && !this.destroyRef.destroyed) {
       this.publication?.end();
       this.publication = publishContents(files, this.component, cmId);
       this.src.set(this.publication.addressOf(pathOfContent(file)));
