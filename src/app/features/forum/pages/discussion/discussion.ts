@@ -262,8 +262,14 @@ export class AddonModForumDiscussionPage implements OnInit {
   }
 
   protected async postListChanged(): Promise<void> {
+    const known = new Set(this.allPosts().map(({ id }) => id));
     this.tellChange(this.forum());
     await this.refreshPosts();
+    const written = this.allPosts().find(({ id, author }) => !known.has(id) && author.id === this.userId);
+    if (written) {
+      // Replies stand behind those of others, often below the screen.
+      await this.scrollToPost(written.id);
+    }
   }
 
   /** The list shows how many posts there are, and how many are new. */
