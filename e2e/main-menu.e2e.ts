@@ -30,7 +30,7 @@ test('each tab keeps its place, and is left for its first page only when the use
   await tab(page, 'Home').click();
   await expect(heading(page, 'Harbour School')).toBeVisible();
   await page.setViewportSize({ width: 740, height: 360 });
-  await tab(page, 'More').click();
+  await tab(page, 'More').press('Enter');
   await expect(heading(page, 'Device information')).toBeVisible();
 
   await tab(page, 'More').click();

@@ -269,6 +269,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     if (written) {
       // Replies stand behind those of others, often below the screen.
       await this.scrollToPost(written.id);
+      document.getElementById(`addon-mod_forum-post-${written.id}`)?.focus({ preventScroll: true });
     }
   }
 
