@@ -8,7 +8,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonNote } from '@ionic/angular/ion-note';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
@@ -43,7 +42,6 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
     IonIcon,
     IonItem,
     IonLabel,
-    IonNote,
     TranslatePipe,
   ],
   templateUrl: './course-storage.html',
