@@ -1,5 +1,5 @@
 import { expect, test } from './fixtures.ts';
-import { signInAt, startSignedIn, untilKept } from './steps.ts';
+import { control, signInAt, startSignedIn, untilKept } from './steps.ts';
 
 test('plugins of the site fill a tab, a block, a tab of a course and an activity', async ({ page, client, site }) => {
   await startSignedIn(page, client, site);
@@ -83,6 +83,12 @@ test('what a rule of a plugin was told goes with the answers that are sent later
   await rule.getByRole('button', { name: 'Start attempt' }).click();
   await expect(page.getByLabel('Course in degrees')).toBeVisible();
 
+  // Without a network there is only what the quiz's download has brought: both pages, after the one that was opened.
+  const pagesRead = async () =>
+    (await control(site)).requests
+      .flatMap(({ functions, status }) => (status ? functions : []))
+      .filter(({ name }) => name === 'mod_quiz_get_attempt_data').length;
+  await expect.poll(pagesRead).toBe(3);
   await untilKept(page);
   await context.setOffline(true);
   await page.getByLabel('Course in degrees').fill('90');
