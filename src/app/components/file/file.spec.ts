@@ -72,7 +72,9 @@ describe('the row of a site file', () => {
     download.click();
     const alert = await vi.waitUntil(() => document.querySelector('ion-alert'), { timeout: 10_000 });
     await eventually(() => expect(alert.textContent).toMatch(/connect|network/i));
-    expect((await demo.requests()).filter(({ path }) => path.includes('small'))).toEqual([]);
+    // Its size was asked for before.
+    const fetched = (await demo.requests()).filter(({ method, path }) => method === 'GET' && path.includes('small'));
+    expect(fetched).toEqual([]);
   });
 
   it('leaves deleting to its screen', async () => {

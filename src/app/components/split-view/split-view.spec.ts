@@ -181,6 +181,8 @@ describe('a list with the page that is opened from it', () => {
   ])('$when', async ({ wide, there }) => {
     const focused = (): string | undefined => document.activeElement?.textContent.trim();
     await openList(wide);
+    // Until then it isn't on the screen.
+    await eventually(() => expect(element('app-list.ion-page')).toBeTruthy());
     element('app-list button + button')?.focus();
     press('2');
     await eventually(() => expect(heard).toEqual(['2 shown']));
