@@ -28,15 +28,16 @@ test('an address that leads nowhere opens the app all the same', async ({ page, 
 test.describe('on a network that stops to answer', () => {
   /** Whether it answers a request for a path. */
   let answers: (path: string) => boolean;
-  let inTrouble: boolean;
+  /** Whether it has only an error to offer for a path. */
+  let fails: (path: string) => boolean;
   let network: Server;
   let address: string;
 
   test.beforeEach(async ({ client }) => {
     answers = () => true;
-    inTrouble = false;
+    fails = () => false;
     network = createServer(({ url, headers }, response) => {
-      if (inTrouble) {
+      if (fails(url!)) {
         response.writeHead(503).end('The host is being repaired');
       } else if (answers(url!)) {
         get(new URL(url!, client), { headers }, (answer) => {
@@ -65,9 +66,18 @@ test.describe('on a network that stops to answer', () => {
   test('the app also opens when its host has only an error to offer', async ({ page }) => {
     await page.goto(address);
     await untilKept(page);
-    inTrouble = true;
+    fails = () => true;
     await page.reload();
     await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+  });
+
+  test('the app opens although pieces of its code got lost on the way', async ({ page }) => {
+    let loads = 0;
+    page.on('request', (request) => (loads += request.isNavigationRequest() ? 1 : 0));
+    fails = (path) => loads < 2 && path.startsWith('/chunk-');
+    await page.goto(address);
+    await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+    expect(loads).toBe(2);
   });
 
   test('the page of a new version is not kept before its files', async ({ page }) => {

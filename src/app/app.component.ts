@@ -1,8 +1,8 @@
 import { Component, Injector, OnInit, inject } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
+import { NavigationEnd, NavigationError, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { NavController } from '@ionic/angular/nav-controller';
-import { filter, first } from 'rxjs';
+import { filter, first, takeUntil } from 'rxjs';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreLoginSessionExpiredData } from '@/core/login/services/helper';
 import { listenToLaunchURLs } from '@/core/login/services/launch-url';
@@ -10,6 +10,7 @@ import { CoreLangProvider } from '@/services/lang';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { SplashScreen } from '@/singletons/platform';
+import { startAgain } from './guards/start-again';
 
 /** The shell: every screen appears in its one outlet. Events that concern the whole client become navigation here. */
 @Component({
@@ -24,13 +25,18 @@ export class AppComponent implements OnInit {
   private readonly router = inject(Router);
 
   ngOnInit(): void {
+    const firstScreen = this.router.events.pipe(
+      filter((event) => event instanceof NavigationEnd),
+      // That screen only decides where to go, and looks like the splash screen itself.
+      first((event) => !event.urlAfterRedirects.startsWith('/login/init')),
+    );
+    firstScreen.subscribe(() => setTimeout(() => SplashScreen.instance.hide(), 100));
     this.router.events
       .pipe(
-        filter((event) => event instanceof NavigationEnd),
-        // That screen only decides where to go, and looks like the splash screen itself.
-        first((event) => !event.urlAfterRedirects.startsWith('/login/init')),
+        takeUntil(firstScreen),
+        filter((event) => event instanceof NavigationError),
       )
-      .subscribe(() => setTimeout(() => SplashScreen.instance.hide(), 100));
+      .subscribe(startAgain);
 
     CoreEvents.on(CoreEvents.LOGOUT, () => {
       void this.navController.navigateRoot('/login/sites');
