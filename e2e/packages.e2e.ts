@@ -101,6 +101,8 @@ test('what was learned in a package outlives a closed tab and a lost network', a
 });
 
 test('a hostile package gets nothing', async ({ page, client, site, context }) => {
+  // After a tap browsers may let it lead the window away. They ask first, since a package is open, and the learner stays.
+  page.on('dialog', (question) => question.dismiss());
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/scorm/2072`);
   const address = page.url();
@@ -114,7 +116,7 @@ test('a hostile package gets nothing', async ({ page, client, site, context }) =
     'address: refused',
     'own cookies: none',
     'opener: none',
-    'navigation: refused',
+    expect.stringMatching(/^navigation: (refused|asked)$/),
     'window: refused',
     'files: empty',
     'stored: nothing,nothing,nothing,nothing,nothing',
