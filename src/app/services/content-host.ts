@@ -40,6 +40,15 @@ export class CoreContentHostProvider {
   /** The browser doesn't let the host work: some don't in private windows. */
   private readonly isRefused = signal(false);
 
+  constructor() {
+    // After a tap, browsers let pages in frames lead the whole window away. Where it has something to lose, they ask first.
+    addEventListener('beforeunload', (event) => {
+      if (this.sources.size) {
+        event.preventDefault();
+      }
+    });
+  }
+
   /** Whether there is such a host, and the browser lets it work, as far as is known. If not, show <core-open-outside> in place of the frame. */
   isAvailable(): boolean {
     return !this.isRefused() && !!contentAddress() && 'serviceWorker' in navigator;
