@@ -66,6 +66,8 @@ test('after a reload the way back is the same, as phones load again what they ha
   await page.reload();
   await page.locator('ion-back-button:visible').click();
   await expect(heading(page, 'One summer on the coast')).toBeVisible();
+  // The page that goes is seen a little longer.
+  await expect(page.locator('ion-back-button:visible')).toHaveCount(1);
   await page.locator('ion-back-button:visible').click();
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.locator('ion-back-button:visible')).toHaveCount(0);
