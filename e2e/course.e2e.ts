@@ -215,6 +215,8 @@ test('all courses are downloaded at once, and can be read without a network', as
   await page.goto(`${client}/home/my-courses`);
   await page.locator('ion-header:visible').getByRole('button', { name: 'More options' }).click();
   const menu = page.locator('ion-popover');
+  // Else the progress could be over before anybody sees it.
+  await control(site, { faults: [{ kind: 'slow', path: 'pluginfile', delay: 1000, times: 10 }] });
   await menu.getByText('Download courses').click();
   await agree(page);
   await expect(menu).toContainText('/ 2');
