@@ -73,7 +73,7 @@ export class CoreScreenData<Data> {
     }
   }
 
-  private async load(ask: (show: (data: Data) => void) => Promise<void>): Promise<void> {
+  private async load(ask: (show: CoreScreenData<Data>['show']) => Promise<void>): Promise<void> {
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {

@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { Component, OnInit, computed, input, viewChild } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -16,10 +16,11 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreTimeUtils } from '@/singletons/companions';
+import { CoreTimeUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
-import { AddonBadges, AddonBadgesIssuedBadge } from '../../services/badges';
+import { AddonBadges } from '../../services/badges';
 
 /** The badges of one person, of a course or of the whole site. */
 @Component({
@@ -49,23 +50,20 @@ export class AddonBadgesUserBadgesPage implements OnInit {
   readonly courseId = input.required({ transform: idParam });
   readonly userId = input.required({ transform: idParam });
 
-  /** Missing until a list could be had. */
-  protected readonly badges = signal<AddonBadgesIssuedBadge[] | undefined>(undefined);
-  protected readonly badgesLoaded = signal(false);
-  /** Why there is no list. */
-  protected readonly failure = signal<unknown>(undefined);
-  /** When the list was read, in seconds. */
-  private readonly currentTime = signal(0);
+  protected readonly list = new CoreScreenData(
+    (options) => AddonBadges.instance.getUserBadges(this.courseId(), this.userId(), options),
+    'addon.badges.errorload',
+  );
+  protected readonly badges = computed(() => {
+    const now = CoreTimeUtils.instance.timestamp();
+    return this.list.data()?.map((badge) => ({ ...badge, isExpired: AddonBadges.instance.isExpired(badge, now) }));
+  });
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
   /** Of the badge that is open. */
   protected readonly badgeHash = computed(() => this.splitView().openPage()?.params['badgeHash']);
 
   ngOnInit(): void {
-    void this.fetchBadges();
-  }
-
-  protected isExpired(badge: AddonBadgesIssuedBadge): boolean {
-    return AddonBadges.instance.isExpired(badge, this.currentTime());
+    void this.list.open();
   }
 
   protected loadIssuedBadge(badgeHash: string): void {
@@ -75,22 +73,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
 
   protected async refreshBadges(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(AddonBadges.instance.invalidateUserBadges(this.courseId(), this.userId()));
-    await this.fetchBadges();
+    await this.list.reload();
     void refresher.target.complete();
-  }
-
-  protected async fetchBadges(): Promise<void> {
-    try {
-      this.badges.set(await AddonBadges.instance.getUserBadges(this.courseId(), this.userId()));
-      this.currentTime.set(CoreTimeUtils.instance.timestamp());
-      this.failure.set(undefined);
-    } catch (error) {
-      if (this.badges()?.length) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.badges.errorload', true);
-      } else {
-        this.failure.set(error);
-      }
-    }
-    this.badgesLoaded.set(true);
   }
 }

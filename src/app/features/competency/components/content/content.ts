@@ -20,12 +20,16 @@ import type { AddonCompetencyScreen } from './screen';
   ],
   template: `
     <ion-content>
-      <ion-refresher slot="fixed" [disabled]="!screen().isLoaded()" (ionRefresh)="screen().refresh($event)">
+      <ion-refresher slot="fixed" [disabled]="!screen().screenData.isLoaded()" (ionRefresh)="screen().refresh($event)">
         <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
       </ion-refresher>
-      <core-loading [hideUntil]="screen().isLoaded()">
-        @if (screen().failure(); as error) {
-          <core-load-failure defaultMessage="addon.competency.errorload" [error]="error" (tryAgain)="screen().load()" />
+      <core-loading [hideUntil]="screen().screenData.isLoaded()">
+        @if (!screen().contents()) {
+          <core-load-failure
+            defaultMessage="addon.competency.errorload"
+            [error]="screen().screenData.failure()"
+            (tryAgain)="screen().screenData.tryAgain()"
+          />
         }
         <ng-content />
       </core-loading>

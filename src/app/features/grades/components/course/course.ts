@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, OnInit, computed, input, output, signal } from '@angular/core';
+import { Component, OnInit, computed, input, output } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -10,12 +10,12 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { readKnownFirst } from '@/services/sites/known-first';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreTextUtils } from '@/singletons/companions';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
-import type { CoreGradesColumnName, CoreGradesTable, CoreGradesTableRow } from '../../services/grades-records';
+import type { CoreGradesColumnName, CoreGradesTableRow } from '../../services/grades-records';
 
 interface Cell {
   name: CoreGradesColumnName;
@@ -52,21 +52,25 @@ export class CoreGradesCourseComponent implements OnInit {
   /** An item was chosen. */
   readonly gradeChosen = output<number>();
 
-  protected readonly gradesTable = signal<CoreGradesTable | undefined>(undefined);
-  protected readonly gradesLoaded = signal(false);
-  /** Why there is no table. */
-  protected readonly failure = signal<unknown>(undefined);
+  protected readonly report = new CoreScreenData(
+    (options) => CoreGrades.instance.fetchCourseGradeTable(this.courseId(), this.userId(), options),
+    'core.grades.errorload',
+  );
+  protected readonly gradesTable = computed(() => {
+    const table = this.report.data();
+    return table && CoreGradesHelper.instance.buildGradeTable(table);
+  });
   protected readonly rows = computed(() =>
     (this.gradesTable()?.rows ?? []).map((row) => ({ ...row, cells: this.cellsOf(row) })),
   );
 
   ngOnInit(): void {
-    void this.loadGrades();
+    void this.report.open();
   }
 
   protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(CoreGrades.instance.invalidateCourseGradeTable(this.courseId(), this.userId()));
-    await this.loadGrades();
+    await this.report.reload();
     void refresher.target.complete();
   }
 
@@ -80,21 +84,6 @@ export class CoreGradesCourseComponent implements OnInit {
 
   protected gotoGrade(gradeId: number): void {
     this.gradeChosen.emit(gradeId);
-  }
-
-  protected async loadGrades(): Promise<void> {
-    try {
-      await readKnownFirst(
-        (options) => CoreGrades.instance.fetchCourseGradeTable(this.courseId(), this.userId(), options),
-        (table) => {
-          this.gradesTable.set(CoreGradesHelper.instance.buildGradeTable(table));
-          this.gradesLoaded.set(true);
-        },
-      );
-    } catch (error) {
-      this.failure.set(error);
-    }
-    this.gradesLoaded.set(true);
   }
 
   private cellsOf(row: CoreGradesTableRow): Cell[] {

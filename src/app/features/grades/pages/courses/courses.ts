@@ -15,11 +15,10 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
-import { readKnownFirst } from '@/services/sites/known-first';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
-import type { CoreGradesCourseEntry } from '../../services/grades-records';
 
 /** The user's grade in each of their courses, and the table of one course beside. */
 @Component({
@@ -50,23 +49,23 @@ import type { CoreGradesCourseEntry } from '../../services/grades-records';
   `,
 })
 export class CoreGradesCoursesPage implements OnInit {
-  /** Missing until a list could be had. */
-  protected readonly grades = signal<CoreGradesCourseEntry[] | undefined>(undefined);
-  protected readonly gradesLoaded = signal(false);
-  /** Why there is no list. */
-  protected readonly failure = signal<unknown>(undefined);
+  protected readonly list = new CoreScreenData(async (options) => {
+    const grades = await CoreGrades.instance.fetchCoursesGrades(options);
+    return CoreGradesHelper.instance.buildCoursesGradesList(grades, options);
+  }, 'core.grades.errorload');
+  protected readonly grades = this.list.data;
   /** The course whose table is open. */
   protected readonly courseId = signal(0);
 
   private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
   ngOnInit(): void {
-    void this.loadGrades();
+    void this.list.open();
   }
 
   protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(CoreGrades.instance.invalidateCoursesGrades());
-    await this.loadGrades();
+    await this.list.reload();
     void refresher.target.complete();
   }
 
@@ -76,24 +75,5 @@ export class CoreGradesCoursesPage implements OnInit {
 
   protected detailOpened(path: string): void {
     this.courseId.set(Number(/^course\/(\d+)/.exec(path)?.[1] ?? 0));
-  }
-
-  protected async loadGrades(): Promise<void> {
-    try {
-      await readKnownFirst(
-        async (options) => {
-          const grades = await CoreGrades.instance.fetchCoursesGrades(options);
-          return CoreGradesHelper.instance.buildCoursesGradesList(grades, options);
-        },
-        (grades) => {
-          this.grades.set(grades);
-          this.gradesLoaded.set(true);
-        },
-      );
-      this.failure.set(undefined);
-    } catch (error) {
-      this.failure.set(error);
-    }
-    this.gradesLoaded.set(true);
   }
 }

@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -15,12 +15,13 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
-import { CoreGradesItem, GRADE_COLUMNS } from '../../services/grades-records';
+import { GRADE_COLUMNS } from '../../services/grades-records';
 
 /** Everything that the gradebook says of one thing that was graded. */
 @Component({
@@ -57,39 +58,25 @@ export class CoreGradesGradePage implements OnInit {
   /** The signed-in user when absent. */
   readonly userId = input(undefined, { transform: numberParam });
 
-  protected readonly grade = signal<CoreGradesItem | null>(null);
-  protected readonly gradeLoaded = signal(false);
-  /** Why there is none. */
-  protected readonly failure = signal<unknown>(undefined);
+  protected readonly item = new CoreScreenData(
+    (options) => CoreGradesHelper.instance.fetchGradeItem(this.courseId(), this.gradeId(), this.shownUserId(), options),
+    'core.grades.errorload',
+  );
+  /** Null when the site has none. */
+  protected readonly grade = this.item.data;
   protected readonly values = computed(() => {
     const grade = this.grade();
     return GRADE_COLUMNS.filter((name) => grade?.[name]).map((name) => ({ name, html: grade?.[name] }));
   });
 
-  async ngOnInit(): Promise<void> {
-    await this.loadGrade();
-    this.gradeLoaded.set(true);
+  ngOnInit(): void {
+    void this.item.open();
   }
 
   protected async refreshGrade(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(CoreGrades.instance.invalidateCourseGradeTable(this.courseId(), this.shownUserId()));
-    await this.loadGrade();
+    await this.item.reload();
     void refresher.target.complete();
-  }
-
-  protected async loadGrade(): Promise<void> {
-    try {
-      this.grade.set(
-        await CoreGradesHelper.instance.fetchGradeItem(this.courseId(), this.gradeId(), this.shownUserId()),
-      );
-      this.failure.set(undefined);
-    } catch (error) {
-      if (this.grade()) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.grades.errorload', true);
-      } else {
-        this.failure.set(error);
-      }
-    }
   }
 
   private shownUserId(): number {
