@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, startSignedIn } from './steps.ts';
+import { back, control, startSignedIn } from './steps.ts';
 
 const COURSE = 2;
-const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 const competency = (page: Page) => page.locator('page-addon-competency-competency');
 
 test('a learner sees what a rating is based on: in a plan, in a course, and on the train', async ({

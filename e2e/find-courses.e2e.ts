@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { startSignedIn } from './steps.ts';
+import { back, startSignedIn } from './steps.ts';
 
 const row = (page: Page, name: string) => page.locator('ion-item:visible', { hasText: name }).first();
-const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 const preview = (page: Page) => page.locator('page-core-courses-course-preview').last();
 
 test('a learner finds a course by search, reads what it is about and joins it', async ({ page, client, site }) => {
@@ -48,8 +47,6 @@ test('a learner goes through the categories to a course that has a key', async (
 
   await expect(preview(page).getByRole('button', { name: 'Enrol me' })).toHaveCount(0);
   await back(page);
-  // It has a row with the name of the course too.
-  await expect(page.locator('page-core-courses-course-preview')).toHaveCount(0);
   await row(page, 'Chemistry in the kitchen').click();
   await expect(page.locator('page-core-course-section').getByText('Why salt melts ice')).toBeVisible();
 });

@@ -1,13 +1,12 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, startSignedIn, untilKept } from './steps.ts';
+import { back, control, startSignedIn, untilKept } from './steps.ts';
 
 const list = (page: Page) => page.locator('addon-mod-forum-index');
 const discussion = (page: Page) => page.locator('page-addon-mod-forum-discussion').last();
 const post = (page: Page, text: string) => discussion(page).locator('addon-mod-forum-post', { hasText: text }).last();
 const row = (page: Page, subject: string) => list(page).locator('.discussion', { hasText: subject });
 const subjects = (page: Page) => list(page).locator('.open');
-const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 
 async function openForum(page: Page, client: string, cmId = 2100): Promise<void> {
   await page.goto(`${client}/home/forum/${cmId}`);

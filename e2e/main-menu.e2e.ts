@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { signInAt } from './steps.ts';
+import { back, signInAt } from './steps.ts';
 
 // Each of these begins with a first sign-in, which makes the databases.
 test.describe.configure({ timeout: 120_000 });
@@ -49,7 +49,7 @@ test('a page opened by its address has a way back', async ({ page, client, site 
   await signIn(page, client, site);
   await page.goto(`${client}/more/settings/about`);
   await expect(heading(page, 'About')).toBeVisible();
-  await page.locator('ion-back-button:visible').click();
+  await back(page);
   await expect(heading(page, 'App settings')).toBeVisible();
   await expect(page).toHaveURL(/\/more\/settings$/);
 });
@@ -64,11 +64,9 @@ test('after a reload the way back is the same, as phones load again what they ha
   await page.getByRole('button', { name: 'A day at the field station, Page' }).click();
   await expect(heading(page, 'A day at the field station')).toBeVisible();
   await page.reload();
-  await page.locator('ion-back-button:visible').click();
+  await back(page);
   await expect(heading(page, 'One summer on the coast')).toBeVisible();
-  // The page that goes is seen a little longer.
-  await expect(page.locator('ion-back-button:visible')).toHaveCount(1);
-  await page.locator('ion-back-button:visible').click();
+  await back(page);
   await expect(page).toHaveURL(/\/home$/);
   await expect(page.locator('ion-back-button:visible')).toHaveCount(0);
 });
@@ -82,7 +80,7 @@ test("the administrator's pages open inside the app", async ({ page, client, sit
   await expect(frame.contentFrame().locator('body')).toContainText(/\w/);
   const room = await page.locator('page-core-viewer-iframe ion-content').boundingBox();
   expect(await frame.boundingBox()).toEqual(room);
-  await page.locator('ion-back-button:visible').click();
+  await back(page);
   await expect(page.getByText('Maya Okafor')).toBeVisible();
 });
 

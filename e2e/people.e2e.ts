@@ -1,8 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, screen, startSignedIn } from './steps.ts';
+import { back, control, screen, startSignedIn } from './steps.ts';
 
-const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 
 /** A picture of one colour, as a camera or a drawing program would save it. */

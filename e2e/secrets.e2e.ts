@@ -1,6 +1,6 @@
 import type { ConsoleMessage, Page, Response } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, mainMenu, screen, startSignedIn } from './steps.ts';
+import { back, control, mainMenu, screen, startSignedIn } from './steps.ts';
 
 test.describe.configure({ timeout: 180_000 });
 
@@ -84,7 +84,7 @@ test('console and address bar never show a token or a key, whatever happens to t
   const row = (name: string) => page.locator('ion-item').filter({ hasText: name, visible: true });
   await row('Preferences').click();
   await row('Synchronise now').getByRole('button').last().click();
-  await page.locator('ion-back-button:visible').click();
+  await back(page);
   await row('Change site').click();
   await expect(page).toHaveURL(/\/login\/sites$/);
 

@@ -9,6 +9,14 @@ const FIRST_SIGN_IN = 30_000;
 export const screen = (page: Page) =>
   page.locator('ion-app > ion-router-outlet > .ion-page:not(.ion-page-hidden)').last();
 
+/** Goes back by the button at the top, and waits until the page is gone: until then both can be seen. */
+export async function back(page: Page): Promise<void> {
+  const button = page.locator('ion-back-button:visible').last();
+  const left = await button.elementHandle();
+  await button.click();
+  await expect.poll(() => left?.evaluate((element) => element.isConnected)).toBe(false);
+}
+
 export const mainMenu = (page: Page) => page.locator('page-core-mainmenu');
 
 /** Types an address on the site screen, as somebody who starts the app for the first time. */

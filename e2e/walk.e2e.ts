@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { startSignedIn, untilKept } from './steps.ts';
+import { back, startSignedIn, untilKept } from './steps.ts';
 
 const heading = (page: Page, name: string) => page.locator('ion-title').filter({ hasText: name, visible: true });
 const row = (page: Page, name: string) => page.locator('ion-item').filter({ hasText: name, visible: true }).first();
@@ -10,7 +10,6 @@ async function choose(page: Page, option: string): Promise<void> {
   // The next choice must not find the sheet of this one.
   await expect(sheet).toHaveCount(0);
 }
-const back = (page: Page) => page.locator('ion-back-button:visible').last().click();
 
 test('a new user walks through every screen, changes what can be changed, loses the network, and leaves', async ({
   page,
