@@ -48,8 +48,10 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
         this.loadMoreError.set(false);
       }
     } catch (error) {
-      this.loadMoreError.set(true);
-      this.tellFailure(error);
+      if (before === this.data()) {
+        this.loadMoreError.set(true);
+        this.tellFailure(error);
+      }
     }
     done();
   }

@@ -1,15 +1,17 @@
-import { Component, OnInit, computed, signal } from '@angular/core';
+import { Component, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { readKnownFirst } from '@/services/sites/known-first';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses } from '../../services/courses';
 import type { CoreCourseRecord } from '../../services/records';
@@ -24,6 +26,7 @@ const ROWS = 50;
     CoreCoursesCourseListItemComponent,
     CoreEmptyBoxComponent,
     CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonContent,
@@ -34,37 +37,41 @@ const ROWS = 50;
   template: `
     <ion-header [pageTitle]="'core.courses.availablecourses' | translate" />
     <ion-content>
-      <ion-refresher slot="fixed" [disabled]="!coursesLoaded()" (ionRefresh)="refreshCourses($event.target)">
+      <ion-refresher slot="fixed" [disabled]="!courses.isLoaded()" (ionRefresh)="refreshCourses($event.target)">
         <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
       </ion-refresher>
-      <core-loading [hideUntil]="coursesLoaded()">
-        @for (course of shownCourses(); track course.id) {
-          <core-courses-course-list-item [course]="course" />
-        } @empty {
-          <core-empty-box icon="fa-graduation-cap" [message]="'core.courses.nocourses' | translate" />
+      <core-loading [hideUntil]="courses.isLoaded()">
+        @if (courses.data(); as all) {
+          @for (course of all.slice(0, rows()); track course.id) {
+            <core-courses-course-list-item [course]="course" />
+          } @empty {
+            <core-empty-box icon="fa-graduation-cap" [message]="'core.courses.nocourses' | translate" />
+          }
+          <core-infinite-loading [enabled]="rows() < all.length" (action)="showMore($event)" />
+        } @else {
+          <core-load-failure
+            defaultMessage="core.courses.errorloadcourses"
+            [error]="courses.failure()"
+            (tryAgain)="courses.tryAgain()"
+          />
         }
-        <core-infinite-loading [enabled]="shownCourses().length < courses().length" (action)="showMore($event)" />
       </core-loading>
     </ion-content>
   `,
 })
 export class CoreCoursesAvailableCoursesPage implements OnInit {
-  protected readonly courses = signal<readonly CoreCourseRecord[]>([]);
-  protected readonly coursesLoaded = signal(false);
+  protected readonly courses = new CoreScreenData(readCourses, 'core.courses.errorloadcourses');
+  protected readonly rows = signal(ROWS);
 
-  private readonly rows = signal(ROWS);
-  protected readonly shownCourses = computed(() => this.courses().slice(0, this.rows()));
-
-  async ngOnInit(): Promise<void> {
-    await this.loadCourses();
-    this.coursesLoaded.set(true);
+  ngOnInit(): void {
+    void this.courses.open();
   }
 
   protected async refreshCourses(refresher: HTMLIonRefresherElement): Promise<void> {
     await ignoreErrors(
       allPromises([CoreCourses.instance.invalidateUserCourses(), CoreCourses.instance.invalidateCoursesByField()]),
     );
-    await this.loadCourses();
+    await this.courses.reload();
     void refresher.complete();
   }
 
@@ -72,19 +79,10 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
     this.rows.update((rows) => rows + ROWS);
     done();
   }
+}
 
-  private async loadCourses(): Promise<void> {
-    try {
-      const siteHomeId = await CoreSites.instance.getSiteHomeId();
-      await readKnownFirst(
-        (options) => CoreCourses.instance.getCoursesByField(undefined, undefined, options),
-        (courses) => {
-          this.courses.set(courses.filter(({ id }) => id !== siteHomeId));
-          this.coursesLoaded.set(true);
-        },
-      );
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
-    }
-  }
+/** The home page of the site is a course to it, but not to its users. */
+async function readCourses(options: CoreReadOptions): Promise<CoreCourseRecord[]> {
+  const courses = await CoreCourses.instance.getCoursesByField(undefined, undefined, options);
+  return courses.filter(({ id }) => id !== CoreSites.instance.getCurrentSiteHomeId());
 }

@@ -14,10 +14,10 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
-import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
+import { CoreNavigator } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
@@ -58,31 +58,20 @@ export class CoreCoursesCategoriesPage implements OnInit {
   /** The top level when absent. */
   readonly categoryId = input(undefined, { transform: numberParam });
 
-  protected readonly categoriesLoaded = signal(false);
-  protected readonly failure = signal<unknown>(undefined);
   protected readonly searchEnabled = signal(false);
-
-  private readonly level = signal<Level>({
-    category: CoreNavigator.instance.getRecords<{ category: CoreCourseCategoryRecord }>().category,
-    subcategories: [],
-    courses: [],
-  });
-  protected readonly currentCategory = computed(() => this.level().category);
-  protected readonly categories = computed(() => this.level().subcategories);
-  protected readonly courses = computed(() => this.level().courses);
+  protected readonly level = new CoreScreenData(
+    (options) => readLevel(this.categoryId() ?? 0, options),
+    'core.courses.errorloadcategories',
+  );
+  private readonly givenCategory = CoreNavigator.instance.getRecords<{ category: CoreCourseCategoryRecord }>().category;
+  protected readonly currentCategory = computed(() => this.level.data()?.category ?? this.givenCategory);
   protected readonly title = computed(
     () => this.currentCategory()?.name ?? (Translate.instance.instant('core.courses.categories') as string),
   );
 
   ngOnInit(): void {
-    void this.load();
+    void this.level.open();
     void ignoreErrors(CoreCourses.instance.isSearchEnabled().then((enabled) => this.searchEnabled.set(enabled)));
-  }
-
-  protected async load(): Promise<void> {
-    this.categoriesLoaded.set(false);
-    await this.fetchCategories();
-    this.categoriesLoaded.set(true);
   }
 
   protected openCategory(category: CoreCourseCategoryRecord): void {
@@ -98,27 +87,8 @@ export class CoreCoursesCategoriesPage implements OnInit {
         CoreCourses.instance.invalidateCoursesByField('category', id),
       ]),
     );
-    await this.fetchCategories();
+    await this.level.reload();
     void refresher.complete();
-  }
-
-  private async fetchCategories(): Promise<void> {
-    try {
-      await readKnownFirst(
-        (options) => readLevel(this.categoryId() ?? 0, options),
-        (level) => {
-          this.level.set(level);
-          this.categoriesLoaded.set(true);
-        },
-      );
-      this.failure.set(undefined);
-    } catch (error) {
-      if (this.categories().length || this.courses().length) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.courses.errorloadcategories', true);
-      } else {
-        this.failure.set(error);
-      }
-    }
   }
 }
 

@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -18,12 +18,13 @@ import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-b
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import type { CoreUserProfile } from '@/core/user/services/user-records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils } from '@/singletons/companions';
-import { CoreUser } from '../../services/user';
-import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
+import { CoreUser, CoreUserProvider } from '../../services/user';
 
 /** Who takes part in a course. It stands in a split view, in which their profiles open. */
 @Component({
@@ -55,25 +56,21 @@ import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/ser
 export class CoreUserParticipantsComponent implements OnInit {
   readonly courseId = input.required<number>();
 
-  protected readonly participants = signal<CoreUserProfile[]>([]);
-  protected readonly participantsLoaded = signal(false);
-  /** Why there is no list. */
-  protected readonly failure = signal<unknown>(undefined);
-  protected readonly canLoadMore = signal(false);
-  protected readonly loadMoreError = signal(false);
+  protected readonly list = new CoreScreenList(
+    (page, options) => this.readPage(page, options),
+    'core.user.errorloadparticipants',
+    ({ id }) => id,
+  );
+  /** What the list answers; empty while all participants are in it. */
+  protected readonly searchQuery = computed(() => this.list.data()?.query ?? '');
+  /** What the site hasn't answered yet. */
+  protected readonly searchingFor = signal('');
   /** Whose profile is open. */
   protected readonly participantId = signal(0);
   protected readonly canSearch = signal(false);
   protected readonly showSearchBox = signal(false);
-  protected readonly disableSearch = signal(false);
-  /** What was searched for; empty while all participants are listed. */
-  protected readonly searchQuery = signal('');
 
   private readonly splitView = inject(CoreSplitViewComponent);
-  /** Only the list that was asked for last may be shown. */
-  private loads = 0;
-  /** How far the site's list was read. */
-  private position = 0;
 
   constructor() {
     this.splitView.detailOpened.subscribe((path) =>
@@ -81,10 +78,9 @@ export class CoreUserParticipantsComponent implements OnInit {
     );
   }
 
-  async ngOnInit(): Promise<void> {
+  ngOnInit(): void {
     void ignoreErrors(CoreUser.instance.canSearchParticipants()).then((can) => this.canSearch.set(!!can));
-    await this.loadFirst('');
-    this.participantsLoaded.set(true);
+    void this.list.open();
   }
 
   protected toggleSearch(): void {
@@ -94,36 +90,26 @@ export class CoreUserParticipantsComponent implements OnInit {
     }
   }
 
+  /** Takes nothing away when it fails. */
   protected async search(text: string): Promise<void> {
-    this.disableSearch.set(true);
-    await this.loadFirst(text);
-    this.disableSearch.set(false);
+    this.searchingFor.set(text);
+    await this.list.reload();
+    this.searchingFor.set('');
   }
 
   protected clearSearch(): void {
     // Also a search that hasn't been answered yet.
-    if (this.searchQuery() || this.disableSearch()) {
-      void this.loadFirst('');
+    if (this.searchQuery() || this.searchingFor()) {
+      this.searchingFor.set('');
+      this.list.clear();
+      void this.list.open();
     }
   }
 
   protected async refreshParticipants(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(CoreUser.instance.invalidateCourseParticipants(this.courseId()));
-    await this.loadFirst(this.searchQuery());
+    await this.list.reload();
     void refresher.target.complete();
-  }
-
-  protected async loadMoreData(done: () => void): Promise<void> {
-    const load = this.loads;
-    try {
-      const batch = await this.fetch(this.searchQuery(), this.position);
-      if (load === this.loads) {
-        this.show(batch, this.participants());
-      }
-    } catch {
-      this.loadMoreError.set(load === this.loads);
-    }
-    done();
   }
 
   protected gotoParticipant({ id }: CoreUserProfile): void {
@@ -135,46 +121,15 @@ export class CoreUserParticipantsComponent implements OnInit {
     return lastcourseaccess ?? lastaccess ?? 0;
   }
 
-  protected async loadFirst(searchQuery: string): Promise<void> {
-    const load = ++this.loads;
-    try {
-      const batch = await this.fetch(searchQuery, 0);
-      if (load === this.loads) {
-        this.searchQuery.set(searchQuery);
-        this.position = 0;
-        this.show(batch, []);
-      }
-    } catch (error) {
-      if (load === this.loads) {
-        this.showFailure(error, searchQuery);
-      }
-    }
-  }
-
-  /** A search or a refresh that failed takes nothing away. */
-  private showFailure(error: unknown, searchQuery: string): void {
-    if (searchQuery || (!this.searchQuery() && this.participants().length)) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
-      return;
-    }
-    this.searchQuery.set('');
-    this.show({ participants: [], canLoadMore: false }, []);
-    this.failure.set(error);
-  }
-
-  private fetch(searchQuery: string, limitFrom: number): Promise<CoreUserParticipantsBatch> {
-    return searchQuery
-      ? CoreUser.instance.searchCourseParticipants(this.courseId(), searchQuery, limitFrom)
-      : CoreUser.instance.getCourseParticipants(this.courseId(), limitFrom);
-  }
-
-  private show({ participants, canLoadMore }: CoreUserParticipantsBatch, before: CoreUserProfile[]): void {
-    this.position += participants.length;
-    // Somebody who joined meanwhile moves the others on, so that one comes again.
-    const known = new Set(before.map(({ id }) => id));
-    this.participants.set([...before, ...participants.filter(({ id }) => !known.has(id))]);
-    this.canLoadMore.set(canLoadMore);
-    this.loadMoreError.set(false);
-    this.failure.set(undefined);
+  private async readPage(
+    page: number,
+    options: CoreReadOptions,
+  ): Promise<CoreListPage<CoreUserProfile> & { query: string }> {
+    const query = (page === 0 && this.searchingFor()) || this.searchQuery();
+    const from = page * CoreUserProvider.PARTICIPANTS_PAGE_SIZE;
+    const { participants, canLoadMore } = query
+      ? await CoreUser.instance.searchCourseParticipants(this.courseId(), query, from)
+      : await CoreUser.instance.getCourseParticipants(this.courseId(), from, options);
+    return { items: participants, canLoadMore, query };
   }
 }
