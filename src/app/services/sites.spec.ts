@@ -129,7 +129,7 @@ describe('an account', () => {
     const secrets = await Promise.all(
       [student, teacher].map(async (id) => {
         const site = await sites().getSite(id);
-        return [site.getToken()!, site.getPrivateToken()!];
+        return [site.getToken()!, site.getPrivateToken()!, site.getInfo()!.userprivateaccesskey!];
       }),
     );
     await eventually(async () => expect(await row(teacher)).toMatchObject({ token: secrets[1][0] }));

@@ -1,8 +1,11 @@
+import { HttpErrorResponse } from '@angular/common/http';
 import { CoreAjaxError, CoreWSError } from '@/classes/errors';
 import { CoreInterceptor } from '@/classes/interceptor';
 import { CoreWS } from '@/singletons/companions';
+import { CoreLogger } from '@/singletons/logger';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { setUpClient } from '@testing/client';
+import { CoreWSRetryQueue } from './ws/retry-queue';
 import type { Fault } from '../../../demo-site/commands';
 
 const REST = '/webservice/rest/server.php';
@@ -135,6 +138,19 @@ describe('CoreWSProvider', () => {
       }
       expect(await outcome).toContain('too much to do');
       expect(await restCalls(demo, 0)).toHaveLength(tries);
+    });
+
+    it('tells it within half a minute to all who wait', async () => {
+      const refusal = new HttpErrorResponse({ status: 429 });
+      const queue: CoreWSRetryQueue<{ refusals: number }> = new CoreWSRetryQueue(
+        (refused) => queue.addOverloaded(refused, refusal),
+        CoreLogger.getInstance('test'),
+      );
+      const outcomes = Array.from({ length: 12 }, () => queue.addOverloaded({ refusals: 0 }, refusal).catch(String));
+      await vi.advanceTimersByTimeAsync(30_000);
+      for (const outcome of await Promise.all(outcomes)) {
+        expect(outcome).toContain('too much to do');
+      }
     });
   });
 

@@ -29,6 +29,9 @@ describe('CoreUrl', () => {
     ['HTTPS://h/lms', 'HTTPS'],
     ['h/lms/mod/quiz/view.php?id=3', 'h/lms'],
     ['h/lms/user/profile.php?id=3', 'h/lms'],
+    ['h/lms/blog/index.php', 'h/lms'],
+    ['h/lms/admin/tool/policy/view.php?id=3', 'h/lms'],
+    ['h/lms/pluginfile.php/5/course/overviewfiles/plan.pdf', 'h/lms'],
     ['h/course/login/index.php', 'h/course'],
   ])('guesses the site of %s', (url, site) => {
     expect(CoreUrl.guessTavlinDomain(url)).toBe(site);

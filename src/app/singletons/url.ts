@@ -24,7 +24,7 @@ const urlParts = /^(([^:/?#]+):)?(\/\/([^/?#]*))?([^?#]*)(\?([^#]*))?(#([\s\S]*)
 
 // Pages of a site whose address people copy. Where one begins, the address of the site ends.
 const knownPages =
-  /\/my|\/\?redirect=0|\/index\.php|\/mod\/\w+\/\w+\.php|\/grade\/report\/|\/(?:calendar|course|enrol|login|message|user)\/\w+\.php/;
+  /\/my|\/\?redirect=0|\/(?:index|pluginfile)\.php|\/(?:admin|grade|local|mod|report)\/(?:\w+\/)*\w+\.php|\/(?:badges|blog|calendar|course|enrol|login|message|notes|tag|user)\/\w+\.php/;
 
 // What comes along when an address is copied out of a text.
 const aroundAddress = /^[\s<>"'“”„‘’‚«»`([{]+|[\s<>"'“”„‘’‚«»`)\]}.,;:!]+$/g;

@@ -129,7 +129,12 @@ export class CoreSitesSession {
     const site = await this.stored.get(siteId);
     site.setLoggedOut(loggedOut);
     if (loggedOut) {
-      await this.store.forgetTokens(siteId);
+      const info = site.getInfo();
+      if (info) {
+        // With this key anybody could open the user's files.
+        site.setInfo({ ...info, userprivateaccesskey: undefined });
+      }
+      await this.store.forgetTokens(siteId, JSON.stringify(site.getInfo()));
     } else {
       await this.store.update(siteId, { token: '', loggedOut: 0 });
     }

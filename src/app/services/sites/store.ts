@@ -49,8 +49,8 @@ export class CoreSitesStore {
   }
 
   /** The account stays, but nobody can act in its name until the user signs in again. */
-  async forgetTokens(siteId: string): Promise<void> {
-    await this.update(siteId, { token: '', privateToken: '', loggedOut: 1 });
+  async forgetTokens(siteId: string, info: string | undefined): Promise<void> {
+    await this.update(siteId, { token: '', privateToken: '', info, loggedOut: 1 });
     await this.overwriteDeleted();
   }
 

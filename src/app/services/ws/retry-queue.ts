@@ -11,7 +11,7 @@ const DEFAULT_HOLD = 5;
 const LONGEST_WAIT = 120;
 /** In seconds. What a site asks beyond that is a mistake. */
 const LONGEST_HOLD = 3600;
-/** So often a call is sent in all. */
+/** So often a site may be found overloaded while a call waits. */
 const MAX_TRIES = 5;
 
 interface RetryEntry<Call> {
@@ -41,7 +41,8 @@ export class CoreWSRetryQueue<Call extends { refusals: number }> {
   /** Gives the outcome that the call will have when it is sent. */
   add(call: Call): Promise<unknown> {
     const deferred = promiseDefer<unknown>();
-    if (this.retryTimeout > LONGEST_WAIT || call.refusals >= MAX_TRIES) {
+    const wait = this.retryTimeout * Math.max(call.refusals, 1);
+    if (wait > LONGEST_WAIT || call.refusals >= MAX_TRIES) {
       deferred.reject(translatedError('core.siteoverloaded'));
     } else {
       this.entries.push({ call, deferred });
@@ -59,13 +60,15 @@ export class CoreWSRetryQueue<Call extends { refusals: number }> {
 
     const seconds = parseInt(error.headers.get('Retry-After') ?? '', 10);
     this.retryTimeout = seconds > 0 ? Math.min(seconds, LONGEST_HOLD) : DEFAULT_HOLD;
+    // Those that wait are refused along with it: if each found out by itself, the last one would wait for minutes.
+    for (const entry of this.entries.splice(0)) {
+      entry.call.refusals++;
+      entry.deferred.resolve(this.add(entry.call));
+    }
     const outcome = this.add(call);
     this.logger.warn(
       `${error.statusText}. Retrying in ${this.retryTimeout} seconds. ${this.entries.length} calls left.`,
     );
-    if (this.retryTimeout > LONGEST_WAIT) {
-      this.entries.splice(0).forEach((entry) => entry.deferred.resolve(this.add(entry.call)));
-    }
     setTimeout(() => {
       this.logger.warn(`Retrying now with ${this.entries.length} calls to process.`);
       this.retryTimeout = 0;
