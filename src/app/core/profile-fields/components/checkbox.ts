@@ -2,12 +2,12 @@ import { Component } from '@angular/core';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import type { CoreUserProfileField } from '../services/profile-field';
 import { ProfileFieldBase } from './profile-field-base';
+import { ProfileFieldValueComponent } from './profile-field-value';
 
 /** A profile field that is ticked or not. */
 @Component({
@@ -17,19 +17,17 @@ import { ProfileFieldBase } from './profile-field-base';
     CoreMarkRequiredComponent,
     IonCheckbox,
     IonItem,
-    IonLabel,
+    ProfileFieldValueComponent,
     ReactiveFormsModule,
     TranslatePipe,
   ],
   styleUrl: './profile-field.css',
   template: `
     @if (mode() === 'show') {
-      <ion-item class="ion-text-wrap">
-        <ion-label>
-          <h2>{{ field()?.name }}</h2>
-          <p>{{ (isTicked(field()?.value) ? 'core.yes' : 'core.no') | translate }}</p>
-        </ion-label>
-      </ion-item>
+      <addon-user-profile-field-value
+        [of]="this"
+        [text]="(isTicked(field()?.value) ? 'core.yes' : 'core.no') | translate"
+      />
     } @else if (mode() === 'edit') {
       <ion-item class="ion-text-wrap">
         <ion-checkbox [formControl]="control" justify="space-between">

@@ -2,11 +2,11 @@ import { Component, computed } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { ProfileFieldBase } from './profile-field-base';
+import { ProfileFieldValueComponent } from './profile-field-value';
 
 /** A profile field with a date, with or without a time. */
 @Component({
@@ -17,18 +17,13 @@ import { ProfileFieldBase } from './profile-field-base';
     CoreMarkRequiredComponent,
     IonInput,
     IonItem,
-    IonLabel,
+    ProfileFieldValueComponent,
     ReactiveFormsModule,
   ],
   styleUrl: './profile-field.css',
   template: `
     @if (mode() === 'show' && seconds()) {
-      <ion-item class="ion-text-wrap">
-        <ion-label>
-          <h2>{{ field()?.name }}</h2>
-          <p>{{ seconds() * 1000 | coreFormatDate }}</p>
-        </ion-label>
-      </ion-item>
+      <addon-user-profile-field-value [of]="this" [text]="seconds() * 1000 | coreFormatDate" />
     } @else if (mode() === 'edit') {
       <ion-item>
         <ion-input

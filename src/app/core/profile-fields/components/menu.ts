@@ -1,46 +1,32 @@
 import { Component } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
-import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreUserProfileField } from '../services/profile-field';
 import { ProfileFieldBase } from './profile-field-base';
+import { ProfileFieldValueComponent } from './profile-field-value';
 
 /** A profile field with one choice of a list. */
 @Component({
   selector: 'addon-user-profile-field-menu',
   imports: [
-    CoreFormatTextDirective,
     CoreInputErrorsComponent,
     CoreMarkRequiredComponent,
     IonItem,
-    IonLabel,
     IonSelect,
     IonSelectOption,
+    ProfileFieldValueComponent,
     ReactiveFormsModule,
     TranslatePipe,
   ],
   styleUrl: './profile-field.css',
   template: `
     @if (mode() === 'show') {
-      <ion-item class="ion-text-wrap">
-        <ion-label>
-          <h2>{{ field()?.name }}</h2>
-          <p>
-            <core-format-text
-              [text]="field()?.value?.toString()"
-              [contextLevel]="contextLevel()"
-              [contextInstanceId]="contextInstanceId()"
-              [courseId]="courseId()"
-            />
-          </p>
-        </ion-label>
-      </ion-item>
+      <addon-user-profile-field-value [of]="this" [text]="field()?.value?.toString()" />
     } @else if (mode() === 'edit') {
       <ion-item>
         <ion-select

@@ -5,35 +5,25 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
-import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreUserProfileField } from '../services/profile-field';
 import { ProfileFieldBase } from './profile-field-base';
+import { ProfileFieldValueComponent } from './profile-field-value';
 
 /** A profile field with a longer text. */
 @Component({
   selector: 'addon-user-profile-field-textarea',
   imports: [
-    CoreFormatTextDirective,
     CoreInputErrorsComponent,
     CoreMarkRequiredComponent,
     CoreRichTextEditorComponent,
     IonItem,
     IonLabel,
+    ProfileFieldValueComponent,
   ],
   styleUrl: './profile-field.css',
   template: `
     @if (mode() === 'show') {
-      <ion-item class="ion-text-wrap">
-        <ion-label>
-          <h2>{{ field()?.name }}</h2>
-          <core-format-text
-            [text]="field()?.value?.toString()"
-            [contextLevel]="contextLevel()"
-            [contextInstanceId]="contextInstanceId()"
-            [courseId]="courseId()"
-          />
-        </ion-label>
-      </ion-item>
+      <addon-user-profile-field-value [of]="this" [text]="field()?.value?.toString()" />
     } @else if (mode() === 'edit') {
       <ion-item>
         <div class="rich-text">
