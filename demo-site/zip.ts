@@ -1,6 +1,6 @@
 import { crc32, deflateRawSync } from 'node:zlib';
 
-/** A zip archive with exactly the given names, also those no honest tool would write. Names that end in "/" are folders. */
+/** A zip archive with exactly these names, also those no honest tool would write. Names that end in "/" are folders. */
 export function zip(entries: Readonly<Record<string, string | Uint8Array>>): Buffer {
   const parts: Buffer[] = [];
   const directory: Buffer[] = [];

@@ -2,7 +2,7 @@ import type { FrameLocator, Page } from '@playwright/test';
 import { expect, test as base } from './fixtures.ts';
 import { control, screen, startSignedIn, untilKept } from './steps.ts';
 
-// Two names of one site, as in a real deployment. In private windows, browsers refuse frames of other sites their storage.
+// Two names of one site, as in a real deployment. Private windows refuse frames of other sites their storage.
 const test = base.extend({
   client: async ({ client }, use) => use(client.replace('//localhost', '//client.localhost')),
 });

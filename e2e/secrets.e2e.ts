@@ -22,7 +22,7 @@ function watchSecrets(page: Page): Set<string> {
   return secrets;
 }
 
-/** All that is written to the console, with what errors and other objects hold inside, and all that the address bar shows. */
+/** All that the console is told, with what errors and other objects hold inside, and all that the address bar shows. */
 function watchOutput(page: Page): string[] {
   const lines: string[] = [];
   const inspect = async (message: ConsoleMessage): Promise<void> => {

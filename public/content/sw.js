@@ -5,7 +5,7 @@ importScripts('../file-answer.js', 'archive.js');
 
 const SCOPE = self.registration.scope;
 const PLAYER = `${SCOPE}player.html`;
-/** The player pages by their keys, and what their packages lie in. The browser ends a worker with all this when it likes. */
+/** The player pages by their keys, and what their packages lie in. Browsers end a worker with all this at any time. */
 const players = new Map();
 const archives = new Map();
 

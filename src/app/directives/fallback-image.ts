@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject, input } from '@angular/core';
 
-/** Shows another picture when an image can't be loaded: `<img [src]="url" core-fallback="assets/img/user-avatar.png" />`. */
+/** Shows another picture when an image can't be loaded: `core-fallback="assets/img/user-avatar.png"`. */
 @Directive({ selector: 'img[core-fallback]', host: { '(error)': 'showFallback()' } })
 export class CoreFallbackImageDirective {
   readonly fallback = input.required<string>({ alias: 'core-fallback' });

@@ -13,7 +13,7 @@ export class CoreUserLinkDirective {
   }
 }
 
-/** One tap opens one screen: a tap that leads to a profile is not passed on. Without an id it is, and where there are no profiles. */
+/** One tap opens one screen: it is passed on only where it leads to no profile. */
 export function openUserProfile(event: Event, userId?: number, courseId?: number | string | null): void {
   if (canOpenProfile(userId)) {
     event.preventDefault();

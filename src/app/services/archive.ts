@@ -1,5 +1,6 @@
 import type { FileEntry } from '@zip.js/zip.js';
-import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
+import { CoreMimetypeUtils } from '@/singletons/companions';
+import { CoreContentHost } from './content-host';
 
 /** The files of a stored zip archive. It stays packed: each file is read when it is asked for. */
 export interface CoreArchive {
@@ -12,7 +13,7 @@ export interface CoreArchive {
  * there whole or not at all, and is removed as one file.
  */
 export async function openArchive(stored: string | Blob): Promise<CoreArchive> {
-  const archive = typeof stored === 'string' ? await readStored(stored) : stored;
+  const archive = typeof stored === 'string' ? await CoreContentHost.instance.readStored(stored) : stored;
   const { BlobReader, BlobWriter, ZipReader } = await import('@zip.js/zip.js/lib/zip-core-custom.js');
   const reader = new ZipReader(new BlobReader(archive), { useWebWorkers: false, useCompressionStream: true });
   const files = new Map<string, FileEntry>();
@@ -38,8 +39,4 @@ export async function openArchive(stored: string | Blob): Promise<CoreArchive> {
       return content;
     },
   };
-}
-
-async function readStored(url: string): Promise<Blob> {
-  return CoreFile.instance.getFileObjectFromFileEntry(await CoreFile.instance.getFile(url));
 }

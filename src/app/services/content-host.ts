@@ -41,7 +41,7 @@ export class CoreContentHostProvider {
   private readonly isRefused = signal(false);
 
   constructor() {
-    // After a tap, browsers let pages in frames lead the whole window away. Where it has something to lose, they ask first.
+    // After a tap, browsers let pages in frames lead the whole window away. Where it can lose something, they ask.
     addEventListener('beforeunload', (event) => {
       if (this.sources.size) {
         event.preventDefault();
@@ -49,7 +49,7 @@ export class CoreContentHostProvider {
     });
   }
 
-  /** Whether there is such a host, and the browser lets it work, as far as is known. If not, show <core-open-outside> in place of the frame. */
+  /** Whether there is such a host, and the browser seems to let it work. If not, `core-open-outside` stands in for it. */
   isAvailable(): boolean {
     return !this.isRefused() && !!contentAddress() && 'serviceWorker' in navigator;
   }

@@ -74,7 +74,7 @@ export class CoreNavigatorProvider {
     return this.pages.has(name);
   }
 
-  /** Opens a page over the current one, and over both panes of a split view. Gives false if something held the user back. */
+  /** Opens a page over the current one, and over both panes of a split view. Gives false if the user was held back. */
   async push(name: string, params: CorePageParams = {}, options: CoreNavigationOptions = {}): Promise<boolean> {
     const { path, records } = this.addressOf(name, params, options.beside);
     return this.open(path, undefined, records, options);

@@ -1,7 +1,7 @@
 import { InjectionToken, ModuleWithProviders, NgModule, inject, provideEnvironmentInitializer } from '@angular/core';
 import { ROUTES, Route, RouterModule, Routes, UrlMatcher } from '@angular/router';
 
-/** Pages inside the main menu, of all areas that have some. Each feature has an injector of its own, so they meet here. */
+/** Pages inside the main menu, of all areas. Each feature has an injector of its own, so they meet here. */
 export const MAIN_MENU_ROUTES = new InjectionToken<Route[]>('MAIN_MENU_ROUTES', {
   providedIn: 'root',
   factory: () => [],

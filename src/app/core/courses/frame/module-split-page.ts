@@ -24,7 +24,7 @@ import { CoreCourseModuleFramePage } from './module-frame-page';
     IonRefresherContent,
     TranslatePipe,
   ],
-  // The same as that of the other, inside the split view: it can't be shared, since the screen asks for what is around it.
+  // The same as that of the other, inside the split view: it can't be shared, since the screen asks what is around it.
   templateUrl: './module-split-page.html',
 })
 export class CoreCourseModuleSplitPage extends CoreCourseModuleFramePage {}

@@ -84,7 +84,7 @@ export class CoreCourseDownloads {
     );
   }
 
-  /** They will be downloaded one after the other: those that the end of the app keeps from it follow at its next start. */
+  /** They will be downloaded one after the other: those that the end of the app prevents follow at its next start. */
   async announceCourses(courseIds: readonly number[]): Promise<void> {
     for (const courseId of courseIds) {
       // A copy that is there already stays known as such if its download fails.

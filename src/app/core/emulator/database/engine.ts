@@ -34,8 +34,8 @@ interface Prepared {
 }
 
 /**
- * What can be fetched or made again: answers and files of sites, empty tables and their versions. Flushing each one to the disk
- * would hold up everything else; a power cut may take the last ones, in the order in which they were written.
+ * What can be fetched or made again: answers and files of sites, empty tables and their versions. Flushing each one to
+ * the disk would hold up everything else; a power cut may take the last ones, in the order in which they were written.
  */
 const REPLACEABLE =
   /^(create table|(insert or replace into|update|delete from) (wscache_|filepool_|schema_versions\b))/i;

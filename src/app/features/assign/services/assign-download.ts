@@ -20,7 +20,7 @@ import { embeddedFilesOf } from './plugin-records';
 /** People whose work is read at the same time: a site must not take a download for an attack. */
 const AT_ONCE = 20;
 
-/** Fetches what the screens of an assignment need, for the student or for who grades. Gives the files that belong to it. */
+/** Fetches what the screens of an assignment need, of students and of who grades. Gives the files that belong to it. */
 export async function downloadAssignment(
   { id: cmId }: CoreCourseModuleRecord,
   courseId: number,

@@ -77,7 +77,9 @@ export interface AddonModAssignGrading {
   pending?: AddonModAssignPending<AddonModAssignGradeChange>;
 }
 
-/** @param readingStrategy `OnlyCache` for what the device knows. Otherwise whether something was handed in is true now. */
+/**
+ * @param readingStrategy `OnlyCache` for what the device knows. Otherwise whether something was handed in is true now.
+ */
 export async function readSubmissionView(
   { courseId, moduleId, submitId }: AddonModAssignSubmissionPlace,
   readingStrategy = ReadingStrategy.PreferNetwork,

@@ -22,7 +22,7 @@ const closed = (): AddonModForumReplyData => ({
   isprivatereply: false,
 });
 
-/** The reply that is being written in a discussion. Its page has one for all posts, so only one form is open at a time. */
+/** The reply that is being written in a discussion: one for all posts, so only one form is open at a time. */
 @Injectable()
 export class AddonModForumReplyForm {
   readonly replyData = signal(closed());

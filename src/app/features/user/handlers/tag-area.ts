@@ -1,6 +1,6 @@
 import type { CoreTagAreaHandler } from '@/core/tag/services/tag-area-delegate';
-import { CoreDomUtils, CoreUrlUtils } from '@/singletons/companions';
 import type { CoreUserProfile } from '@/core/user/services/user-records';
+import { CoreDomUtils, CoreUrlUtils } from '@/singletons/companions';
 
 /** People who have a tag among their interests. */
 export const userTagArea: CoreTagAreaHandler = {

@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
+import type { CoreUserRole } from '@/core/user/services/user-records';
 import { getCountryName } from '@/services/utils/utils/countries';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
-import type { CoreUserRole } from '@/core/user/services/user-records';
 
 /** Puts what a site tells about people into words. */
 @Injectable({ providedIn: 'root' })

@@ -3,11 +3,11 @@ import { CoreError } from '@/classes/errors';
 import { CoreSite } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { showNewPicture } from '@/components/user-avatar/new-pictures';
+import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
 
 /** The site knows the person, but not in the course. */
 export class CoreUserNotEnrolledError extends CoreError {

@@ -37,8 +37,8 @@ export const INPUT_SUPPORT_KEYBOARD = [
 ];
 
 /**
- * The fields of a form, or of a part of one, that a site made, as a browser would send them: nothing for an unticked box, an unchosen group or
- * a disabled field. "name[]" becomes "name[0]", "name[1]" ..., which a site reads as the same.
+ * The fields of a site's form, or of a part of it, as a browser would send them: nothing for an unticked box, an
+ * unchosen group or a disabled field. "name[]" becomes "name[0]", "name[1]" ..., which a site reads as the same.
  */
 export function readForm(form: HTMLFormElement | HTMLFieldSetElement | null | undefined): Record<string, string> {
   const fields: Record<string, string> = {};

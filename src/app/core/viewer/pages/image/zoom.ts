@@ -7,7 +7,7 @@ interface Point {
   clientY: number;
 }
 
-/** Lets an image grow and shrink inside a pane that scrolls: with two fingers, a double tap, the wheel or the keys + and -. */
+/** Lets an image grow and shrink inside a pane that scrolls: by two fingers, a double tap, the wheel or "+" and "-". */
 export class ImageZoom {
   /** 1 is the image's own size. */
   private scale = 1;

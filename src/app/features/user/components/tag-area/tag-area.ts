@@ -3,8 +3,8 @@ import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
-import { CoreUserLinkDirective } from '@/directives/user-link';
 import type { CoreUserProfile } from '@/core/user/services/user-records';
+import { CoreUserLinkDirective } from '@/directives/user-link';
 
 /** People who share an interest. */
 @Component({

@@ -12,17 +12,17 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUserProfileFieldComponent, CoreUserProfileFieldDelegate } from '@/core/profile-fields';
+import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
-import { CoreUserProfileFieldComponent, CoreUserProfileFieldDelegate } from '@/core/profile-fields';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { getCountryName } from '@/services/utils/utils/countries';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserProvider } from '../../services/user';
 import { CoreUserHelper } from '../../services/user-helper';
-import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 
 interface Detail {
   /** The key of a text. */

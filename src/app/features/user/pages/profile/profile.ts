@@ -17,6 +17,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreUserDelegate, CoreUserProfileHandlerToDisplay } from '@/core/user/services/user-delegate';
+import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
@@ -24,7 +25,6 @@ import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from '../../services/user';
 import { CoreUserHelper } from '../../services/user-helper';
-import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 
 /** A person as seen from a course or from the site, with what features offer about them. */
 @Component({
