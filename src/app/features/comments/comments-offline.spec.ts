@@ -112,4 +112,20 @@ describe('comments written without a network', () => {
       refusal: 'Comments are closed',
     });
   });
+
+  it('aren’t lost without a question when the site refuses them once more', async () => {
+    await openPages('/comments/user/3/blog/20;area=format_blog');
+    await expect.element(page.getByRole('button', { name: 'Add a comment' })).toBeVisible();
+    CoreApp.instance.setForceOffline(true);
+    await add(20, 'Long thoughts');
+    await page.getByRole('button', { name: 'Add a comment' }).click();
+    await expect.element(page.getByPlaceholder('Add a comment')).toHaveValue('Long thoughts');
+    CoreApp.instance.setForceOffline(false);
+    const error = { errorcode: 'closed', message: 'Comments are closed' };
+    await demo.control({ faults: [{ kind: 'error', function: 'core_comment_add_comments', error }] });
+    await page.getByRole('button', { name: 'Save comment' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('button', { name: 'Close' }).click();
+    await expect.element(page.getByText(/Discard your changes/)).toBeVisible();
+  });
 });

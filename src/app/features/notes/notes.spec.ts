@@ -75,4 +75,16 @@ describe('notes', () => {
     await eventually(async () => expect(await AddonNotesOffline.instance.hasOfflineData(COURSE)).toBe(false));
     await expect.element(page.getByText('Deleted offline')).not.toBeInTheDocument();
   });
+
+  it('are there as soon as they are written, also where the site could never be asked', async () => {
+    await start();
+    CoreApp.instance.setForceOffline(true);
+    await openPages(`/home/notes/${COURSE};userId=${MAYA}`);
+    await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+    await page.getByRole('button', { name: 'Add a note' }).click();
+    await page.getByRole('textbox', { name: 'Note' }).fill('Sea legs');
+    await page.getByRole('button', { name: 'Add a note' }).last().click();
+    await expect.element(page.getByText('Sea legs')).toBeVisible();
+    await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  });
 });

@@ -1,6 +1,5 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
-import { CoreSite } from '@/classes/site';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
@@ -86,7 +85,6 @@ export class CoreCommentsProvider {
       { ...toSiteItem(item), page },
       {
         cacheKey: `${cacheKey(item)}${page}`,
-        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
         ...(item.contextLevel === 'module' && { component: item.component, componentId: item.instanceId }),
         ...getReadingStrategyPreSets(readingStrategy),
       },

@@ -71,6 +71,8 @@ export class CoreCommentsAddPage implements OnInit {
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
       await ModalController.instance.dismiss(isSent);
     } catch (error) {
+      // From now on the text is only here, also that of a comment that waited.
+      this.original = '';
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     } finally {
       this.processing.set(false);

@@ -32,7 +32,7 @@ import { CoreEvents } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
-import { CoreComment, CoreComments } from '../../services/comments';
+import { CoreComment, CoreComments, CoreCommentsProvider } from '../../services/comments';
 import { CoreCommentsItem, commentsItemKey } from '../../services/comments-item';
 import { CoreCommentsOffline, CoreCommentsUnsentComment, deletionFrom } from '../../services/comments-offline';
 import { CoreCommentsSync, CoreCommentsSyncProvider } from '../../services/comments-sync';
@@ -143,6 +143,7 @@ export class CoreCommentsViewerPage implements OnInit {
     await this.synchronise(showErrors);
     await CoreUtils.instance.ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item(), this.siteId));
     await this.list.reload();
+    CoreEvents.trigger(CoreCommentsProvider.COMMENTS_CHANGED, this.item(), this.siteId);
     this.isRefreshing.set(false);
     done?.();
   }
@@ -159,7 +160,8 @@ export class CoreCommentsViewerPage implements OnInit {
     const { CoreCommentsAddPage } = await import('../add/add');
     const title = Translate.instance.instant('core.comments.addcomment');
     const isSent = await openModal<boolean>(CoreCommentsAddPage, { item: this.item() }, title);
-    if (isSent !== undefined) {
+    // What the site refused there no longer waits, though nothing was sent.
+    if (isSent !== undefined || this.offlineComment()) {
       await this.list.reload();
     }
   }

@@ -34,7 +34,7 @@ import { CoreEvents } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonNotesAddPage } from '../../pages/add/add';
-import { AddonNotes, AddonNotesNote, AddonNotesPublishState } from '../../services/notes';
+import { AddonNotes, AddonNotesNote, AddonNotesOfCourse, AddonNotesPublishState } from '../../services/notes';
 import { AddonNotesOffline } from '../../services/notes-offline';
 import { AddonNotesSync, AddonNotesSyncProvider } from '../../services/notes-sync';
 
@@ -50,6 +50,8 @@ interface ListedNote extends AddonNotesNote {
 
 interface ListedNotes extends Record<AddonNotesPublishState, ListedNote[]> {
   hasOffline: boolean;
+  /** Why only those that wait to be sent are there. */
+  failure?: unknown;
   /** The only person whom they are about. */
   user?: CoreUserProfile;
 }
@@ -99,8 +101,11 @@ export class AddonNotesListComponent implements OnInit {
   protected readonly type = signal<AddonNotesPublishState>('course');
   protected readonly listed = new CoreScreenData((options) => this.readNotes(options), 'addon.notes.errorload');
   protected readonly notesLoaded = this.listed.isLoaded;
-  /** Missing until a list could be had. */
-  protected readonly notes = computed(() => this.listed.data()?.[this.type()]);
+  protected readonly notes = computed(() => this.listed.data()?.[this.type()] ?? []);
+  protected readonly failure = computed(() => {
+    const notes = this.listed.data();
+    return notes ? notes.failure : this.listed.failure();
+  });
   protected readonly hasOffline = computed(() => !!this.listed.data()?.hasOffline);
   protected readonly canDeleteNotes = signal(false);
   protected readonly showDelete = signal(false);
@@ -183,8 +188,9 @@ export class AddonNotesListComponent implements OnInit {
     if (type) {
       // Where the new note stands.
       this.type.set(type);
-      await this.listed.reload();
     }
+    // Others that waited may have gone with it, or with one that the site refused.
+    await this.listed.reload();
   }
 
   private async change(work: () => Promise<void>): Promise<void> {
@@ -209,12 +215,22 @@ export class AddonNotesListComponent implements OnInit {
 
   private async readNotes(options: CoreReadOptions): Promise<ListedNotes> {
     const [courseId, userId] = [this.courseId(), this.userId()];
-    const [known, unsent, deleted, hasOffline] = await Promise.all([
-      AddonNotes.instance.getNotes(courseId, userId, options),
+    const [unsent, deleted, hasOffline] = await Promise.all([
       AddonNotesOffline.instance.getNotes(courseId, userId),
       AddonNotesOffline.instance.getDeletedNotes(courseId),
       AddonNotesOffline.instance.hasOfflineData(courseId, userId),
     ]);
+    let known: AddonNotesOfCourse = { site: [], course: [], personal: [] };
+    let failure: unknown;
+    try {
+      known = await AddonNotes.instance.getNotes(courseId, userId, options);
+    } catch (error) {
+      // Who doesn't find the note that they just wrote writes it again.
+      if (!unsent.length || options.readingStrategy !== undefined) {
+        throw error;
+      }
+      failure = error;
+    }
     const about = [
       ...unsent.map((note) => note.userId),
       ...Object.values(known).flatMap((notes) => notes.map(({ userid }) => userid)),
@@ -236,19 +252,21 @@ export class AddonNotesListComponent implements OnInit {
             deleted: false,
             refusal: note.refusal,
           })),
-        ...known[type].map((note) => ({
-          ...note,
-          key: String(note.id),
-          offline: false,
-          deleted: deleted.has(note.id),
-          refusal: deleted.get(note.id),
-        })),
+        ...known[type]
+          .toSorted((one, other) => (other.lastmodified ?? 0) - (one.lastmodified ?? 0))
+          .map((note) => ({
+            ...note,
+            key: String(note.id),
+            offline: false,
+            deleted: deleted.has(note.id),
+            refusal: deleted.get(note.id),
+          })),
       ].map((note) => ({
         ...note,
         userfullname: nameOf(note.userid),
         profileimageurl: people.get(note.userid)?.profileimageurl,
       }));
     const user = userId ? people.get(userId) : undefined;
-    return { site: list('site'), course: list('course'), personal: list('personal'), hasOffline, user };
+    return { site: list('site'), course: list('course'), personal: list('personal'), hasOffline, failure, user };
   }
 }
