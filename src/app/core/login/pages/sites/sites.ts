@@ -15,8 +15,9 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { plainName } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
@@ -101,7 +102,7 @@ export class CoreLoginSitesPage implements OnInit {
     event.stopPropagation();
 
     try {
-      const sitename = CoreTextUtils.instance.cleanTags(site.siteName ?? '', true);
+      const sitename = plainName(site.siteName);
       await CoreDomUtils.instance.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
     } catch {
       return;

@@ -3,7 +3,8 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { plainName } from '@/pipes/plain-name';
+import { CoreSites } from '@/singletons/companions';
 
 /** Chooses one of the accounts on the device. */
 @Component({
@@ -42,7 +43,7 @@ export class CoreSitePickerComponent {
     this.sites.set(
       sites.map(({ id, fullName, siteName }) => ({
         id,
-        fullNameAndSiteName: `${fullName} (${CoreTextUtils.instance.cleanTags(siteName ?? '', true)})`,
+        fullNameAndSiteName: `${fullName} (${plainName(siteName)})`,
       })),
     );
   }

@@ -18,11 +18,13 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import type { CoreCourseRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
+import { CoreNavigatorProvider } from '@/services/navigator';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { idParam } from '@/singletons/params';
-import { CoreNavigatorProvider } from '@/services/navigator';
+import { deleteAfterQuestion } from '../../delete-data';
 import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '../../storage-sizes';
 
 /** What one course takes on the device, part by part, and the way to free it. */
@@ -32,6 +34,7 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
     CoreFormatTextDirective,
     CoreLoadingComponent,
     CorePageHeaderComponent,
+    CorePlainNamePipe,
     FileSizePipe,
     IonButton,
     IonCard,
@@ -63,7 +66,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
   /** The texts and pictures of the course itself go too. */
   protected deleteForCourse(): Promise<void> {
-    return this.deleteAfterQuestion(() => CoreCourseHelper.instance.deleteCourseFiles(this.courseId()));
+    return this.delete(() => CoreCourseHelper.instance.deleteCourseFiles(this.courseId()));
   }
 
   protected deleteForSection(section: MeasuredSection): Promise<void> {
@@ -74,17 +77,12 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     return this.deleteModules([module]);
   }
 
-  /** Names may hold markup; buttons are read aloud. */
-  protected plain(name: string): string {
-    return CoreTextUtils.instance.cleanTags(name, true);
-  }
-
   protected markCourseAsNotDownloaded(): void {
     void CoreCourse.instance.setCourseStatus(this.courseId(), CoreConstants.NOT_DOWNLOADED);
   }
 
   private deleteModules(modules: readonly MeasuredModule[]): Promise<void> {
-    return this.deleteAfterQuestion(async () => {
+    return this.delete(async () => {
       const stored = modules.filter((module) => module.totalSize > 0);
       await Promise.all(
         stored.map((module) => CoreCourseModulePrefetch.instance.deleteModuleData(module, this.courseId())),
@@ -94,26 +92,9 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     });
   }
 
-  private async deleteAfterQuestion(work: () => Promise<void>): Promise<void> {
-    try {
-      await CoreDomUtils.instance.showDeleteConfirm('core.course.confirmdeletestoreddata');
-    } catch (error) {
-      if (CoreDomUtils.instance.isCanceledError(error)) {
-        return;
-      }
-      throw error;
-    }
-
-    const loading = await CoreDomUtils.instance.showModalLoading();
-    try {
-      await work();
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordeletefile', true);
-    } finally {
-      // Some parts may be gone even when others could not be deleted.
-      await this.load();
-      void loading.dismiss();
-    }
+  private delete(deleteData: () => Promise<void>): Promise<void> {
+    // Some parts may be gone even when others could not be deleted.
+    return deleteAfterQuestion(() => deleteData().finally(() => this.load()));
   }
 
   /** After a reload only its number is known. */

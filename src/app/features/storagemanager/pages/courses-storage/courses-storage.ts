@@ -23,6 +23,7 @@ import { plainName } from '@/pipes/plain-name';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
+import { deleteAfterQuestion } from '../../delete-data';
 import { measureKnownSections, measureSections, sumOfSizes } from '../../storage-sizes';
 
 /** A course with data on the device. */
@@ -89,27 +90,13 @@ export class AddonStorageManagerCoursesStoragePage {
     await this.deleteCourses(() => this.completelyDownloadedCourses().map(({ id }) => id));
   }
 
-  private async deleteCourses(getIds: () => readonly number[]): Promise<void> {
-    try {
-      await CoreDomUtils.instance.showDeleteConfirm('core.course.confirmdeletestoreddata');
-    } catch (error) {
-      if (CoreDomUtils.instance.isCanceledError(error)) {
-        return;
-      }
-      throw error;
-    }
-
-    const loading = await CoreDomUtils.instance.showModalLoading();
-    try {
+  private deleteCourses(getIds: () => readonly number[]): Promise<void> {
+    return deleteAfterQuestion(async () => {
       // Only now: a download may have begun while the question was open.
       const ids = getIds();
       await Promise.all(ids.map((id) => CoreCourseHelper.instance.deleteCourseFiles(id)));
       this.downloadedCourses.update((courses) => courses.filter(({ id }) => !ids.includes(id)));
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordeletefile', true);
-    } finally {
-      void loading.dismiss();
-    }
+    });
   }
 
   private async load(): Promise<void> {
