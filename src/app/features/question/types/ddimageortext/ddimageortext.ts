@@ -1,5 +1,4 @@
 import { Component } from '@angular/core';
-import { CoreQuestionTextComponent } from '../../components/text/text';
 import { htmlWithOwnFields, htmlWithoutFields, prefixOf, sequenceCheckOf } from '../../services/content';
 import { CoreQuestionDragFrameComponent } from '../dragging/drag-frame';
 import { CoreQuestionDragTypeComponent } from '../dragging/drag-type';
@@ -19,27 +18,19 @@ interface DdimageortextFields {
 /** Words and small pictures that are dragged to their places on a picture. */
 @Component({
   selector: 'addon-qtype-ddimageortext',
-  imports: [CoreQuestionDragFrameComponent, CoreQuestionTextComponent],
+  imports: [CoreQuestionDragFrameComponent],
   template: `
     @if (fields(); as fields) {
       <core-question-drag-frame
+        type="ddimageortext"
+        [text]="fields.text"
+        [items]="fields.ddArea"
         [readOnly]="fields.readOnly"
         [loaded]="loaded()"
         [failed]="failed()"
+        (rendered)="start($event)"
         (tryAgain)="tryAgain()"
-      >
-        @if (!failed()) {
-          <div #question class="core-question-row addon-qtype-ddimageortext-container">
-            <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
-            <core-question-text
-              [text]="fields.ddArea"
-              [adaptImg]="false"
-              [filter]="false"
-              (afterRender)="ddAreaRendered(question)"
-            />
-          </div>
-        }
-      </core-question-drag-frame>
+      />
     }
   `,
 })
@@ -52,21 +43,12 @@ export class AddonQtypeDdimageortextComponent extends CoreQuestionDragTypeCompon
     }
     const copy = content.ownerDocument.createElement('div');
     copy.append(area);
-    const isClosed = area.matches('.readonly') || !!area.querySelector('.readonly');
     return {
       text: htmlWithoutFields(content.querySelector('.qtext')) ?? '',
       ddArea: htmlWithOwnFields(copy, prefixOf(sequenceCheckOf(content)?.name ?? '')) ?? '',
-      readOnly: this.review() || isClosed,
+      readOnly: this.review() || area.matches('.readonly') || !!area.querySelector('.readonly'),
       places,
     };
-  }
-
-  protected textRendered(question: HTMLElement): void {
-    this.partRendered('text', question);
-  }
-
-  protected ddAreaRendered(question: HTMLElement): void {
-    this.partRendered('area', question);
   }
 
   protected async setUp(question: HTMLElement): Promise<boolean> {

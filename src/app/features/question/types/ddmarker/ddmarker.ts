@@ -1,5 +1,4 @@
 import { Component } from '@angular/core';
-import { CoreQuestionTextComponent } from '../../components/text/text';
 import { htmlWithOwnFields, htmlWithoutFields, prefixOf, sequenceCheckOf } from '../../services/content';
 import { CoreQuestionDragFrameComponent } from '../dragging/drag-frame';
 import { CoreQuestionDragTypeComponent } from '../dragging/drag-type';
@@ -20,27 +19,19 @@ interface DdmarkerFields {
 /** Markers that are dragged onto a picture. */
 @Component({
   selector: 'addon-qtype-ddmarker',
-  imports: [CoreQuestionDragFrameComponent, CoreQuestionTextComponent],
+  imports: [CoreQuestionDragFrameComponent],
   template: `
     @if (fields(); as fields) {
       <core-question-drag-frame
+        type="ddmarker"
+        [text]="fields.text"
+        [items]="fields.ddArea"
         [readOnly]="fields.readOnly"
         [loaded]="loaded()"
         [failed]="failed()"
+        (rendered)="start($event)"
         (tryAgain)="tryAgain()"
-      >
-        @if (!failed()) {
-          <div #question class="core-question-row addon-qtype-ddmarker-container">
-            <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
-            <core-question-text
-              [text]="fields.ddArea"
-              [adaptImg]="false"
-              [filter]="false"
-              (afterRender)="ddAreaRendered(question)"
-            />
-          </div>
-        }
-      </core-question-drag-frame>
+      />
     }
   `,
 })
@@ -61,14 +52,6 @@ export class AddonQtypeDdmarkerComponent extends CoreQuestionDragTypeComponent<D
       readOnly: this.review() || area.matches('.readonly') || !!area.querySelector('.readonly'),
       missed,
     };
-  }
-
-  protected textRendered(question: HTMLElement): void {
-    this.partRendered('text', question);
-  }
-
-  protected ddAreaRendered(question: HTMLElement): void {
-    this.partRendered('area', question);
   }
 
   protected async setUp(question: HTMLElement): Promise<boolean> {

@@ -1,5 +1,4 @@
 import { Component } from '@angular/core';
-import { CoreQuestionTextComponent } from '../../components/text/text';
 import { htmlWithOwnFields, htmlWithoutFields, prefixOf, sequenceCheckOf, textOf } from '../../services/content';
 import { CoreQuestionDragFrameComponent } from '../dragging/drag-frame';
 import { CoreQuestionDragTypeComponent } from '../dragging/drag-type';
@@ -15,22 +14,19 @@ interface DdwtosFields {
 /** Words that are dragged into the gaps of a text. */
 @Component({
   selector: 'addon-qtype-ddwtos',
-  imports: [CoreQuestionDragFrameComponent, CoreQuestionTextComponent],
+  imports: [CoreQuestionDragFrameComponent],
   template: `
     @if (fields(); as fields) {
       <core-question-drag-frame
+        type="ddwtos"
+        [text]="fields.text"
+        [items]="fields.answers"
         [readOnly]="fields.readOnly"
         [loaded]="loaded()"
         [failed]="failed()"
+        (rendered)="start($event)"
         (tryAgain)="tryAgain()"
-      >
-        @if (!failed()) {
-          <div #question class="core-question-row addon-qtype-ddwtos-container">
-            <core-question-text [text]="fields.text" (afterRender)="textRendered(question)" />
-            <core-question-text [text]="fields.answers" [filter]="false" (afterRender)="answersRendered(question)" />
-          </div>
-        }
-      </core-question-drag-frame>
+      />
     }
   `,
 })
@@ -49,14 +45,6 @@ export class AddonQtypeDdwtosComponent extends CoreQuestionDragTypeComponent<Ddw
       answers: htmlWithOwnFields(answers, prefixOf(sequenceCheckOf(content)?.name ?? '')) ?? '',
       readOnly: this.review() || items.matches('.readonly') || !!items.querySelector('.readonly'),
     };
-  }
-
-  protected textRendered(question: HTMLElement): void {
-    this.partRendered('text', question);
-  }
-
-  protected answersRendered(question: HTMLElement): void {
-    this.partRendered('answers', question);
   }
 
   protected async setUp(question: HTMLElement): Promise<boolean> {

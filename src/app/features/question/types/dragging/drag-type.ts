@@ -9,28 +9,19 @@ export abstract class CoreQuestionDragTypeComponent<
   protected readonly loaded = signal(false);
   /** A picture couldn't be loaded. */
   protected readonly failed = signal(false);
-  private readonly rendered = new Set<string>();
 
   protected override fieldsRead(): void {
     // They are in the texts.
-  }
-
-  protected partRendered(part: string, question: HTMLElement): void {
-    this.rendered.add(part);
-    if (this.rendered.size === 2) {
-      void this.start(question);
-    }
   }
 
   /** Says false when something of the site is missing for now. */
   protected abstract setUp(question: HTMLElement): Promise<boolean>;
 
   protected tryAgain(): void {
-    this.rendered.clear();
     this.failed.set(false);
   }
 
-  private async start(question: HTMLElement): Promise<void> {
+  protected async start(question: HTMLElement): Promise<void> {
     if (await this.setUp(question)) {
       this.loaded.set(true);
       this.host.ready();
