@@ -1,8 +1,8 @@
-import { Injectable, Type } from '@angular/core';
-import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import { Injectable } from '@angular/core';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { submissionHandlers } from '../handlers/plugins';
 import type { AddonModAssignPlugin } from './assign-records';
+import { AddonModAssignPluginDelegate, AddonModAssignPluginHandler } from './plugin-delegate';
 
 /** What the user has entered for one plugin. */
 export interface AddonModAssignPluginInput {
@@ -22,13 +22,7 @@ export interface AddonModAssignSubmissionEditor {
 }
 
 /** Shows and edits one kind of submission. */
-export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
-  /** The plugin's type: "onlinetext", "file" ... */
-  type: string;
-  /** The key of the plugin's name, for submissions that the site has no record of yet. */
-  title?: string;
-  /** The component that shows the plugin, or edits it; without one its text and files are shown. */
-  getComponent?(plugin: AddonModAssignPlugin, edit: boolean): Promise<Type<unknown> | undefined>;
+export interface AddonModAssignSubmissionHandler extends AddonModAssignPluginHandler {
   /** Whether it can be edited here. Otherwise a submission with it can't be. */
   canEdit: boolean;
   /** The plugin as it is with this input; missing where there is nothing to enter. */
@@ -37,22 +31,12 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
 
 /** The registry of the kinds of submissions. */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssignSubmissionHandler> {
+export class AddonModAssignSubmissionDelegate extends AddonModAssignPluginDelegate<AddonModAssignSubmissionHandler> {
   protected override readonly featurePrefix = 'AddonModAssignSubmissionDelegate_';
-  protected override readonly handlerNameProperty = 'type';
 
   constructor() {
     super('AddonModAssignSubmissionDelegate');
     submissionHandlers.forEach((handler) => this.registerHandler(handler));
-  }
-
-  /** The component for a plugin; nothing when the app can't show or edit it in its own way. */
-  async getComponent(plugin: AddonModAssignPlugin, edit: boolean): Promise<Type<unknown> | undefined> {
-    return (await this.findHandler(plugin.type))?.getComponent?.(plugin, edit);
-  }
-
-  async isSupported(type: string): Promise<boolean> {
-    return !!(await this.findHandler(type));
   }
 
   async canEdit(type: string): Promise<boolean> {

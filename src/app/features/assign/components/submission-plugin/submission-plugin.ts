@@ -1,17 +1,13 @@
-import { Component, OnInit, Type, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, computed, inject, input, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import type {
-  AddonModAssignAssign,
-  AddonModAssignPlugin,
-  AddonModAssignSubmission,
-} from '../../services/assign-records';
 import { configsOf } from '../../services/plugin-records';
 import {
   AddonModAssignPluginInput,
   AddonModAssignSubmissionDelegate,
   AddonModAssignSubmissionEditor,
 } from '../../services/submission-delegate';
+import { AddonModAssignPluginComponent } from '../plugin-contents/plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../plugin-contents/plugin-contents';
 
 /** Shows or edits one part of a submission, whatever its kind. */
@@ -31,16 +27,9 @@ import { AddonModAssignPluginContentsComponent } from '../plugin-contents/plugin
     </core-dynamic-component>
   `,
 })
-export class AddonModAssignSubmissionPluginComponent implements OnInit {
-  readonly assign = input.required<AddonModAssignAssign>();
-  readonly submission = input<AddonModAssignSubmission>();
-  readonly plugin = input.required<AddonModAssignPlugin>();
-  readonly edit = input(false);
+export class AddonModAssignSubmissionPluginComponent extends AddonModAssignPluginComponent {
   readonly allowOffline = input(false);
 
-  protected readonly pluginComponent = signal<Type<unknown> | undefined>(undefined);
-  protected readonly pluginLoaded = signal(false);
-  protected readonly notSupported = signal(false);
   protected readonly data = computed(() => ({
     assign: this.assign(),
     submission: this.submission(),
@@ -51,14 +40,7 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
   }));
 
   private readonly host = viewChild.required(CoreDynamicComponent);
-  private readonly delegate = inject(AddonModAssignSubmissionDelegate);
-
-  async ngOnInit(): Promise<void> {
-    const plugin = this.plugin();
-    this.pluginComponent.set(await this.delegate.getComponent(plugin, this.edit()));
-    this.notSupported.set(!(await this.delegate.isSupported(plugin.type)));
-    this.pluginLoaded.set(true);
-  }
+  protected readonly delegate = inject(AddonModAssignSubmissionDelegate);
 
   /** What the user has entered. */
   getInput(): AddonModAssignPluginInput {
