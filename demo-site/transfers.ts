@@ -54,7 +54,10 @@ export function answerFile(world: World, request: SiteRequest): Reply {
     const person = reader(world, request, door, key);
     const free = file.contextId === SYSTEM_CONTEXT;
     if (!person && !free) return redirect(`${request.root}/login/index.php`);
-    if (person && !world.school.mayReadContext(person, file.contextId)) throw missingCapability('view this file');
+    // The picture of a course invites those who aren't in it yet.
+    const invites = file.area === 'overviewfiles';
+    if (person && !invites && !world.school.mayReadContext(person, file.contextId))
+      throw missingCapability('view this file');
     return sendFile(file, request);
   } catch (error) {
     if (!(error instanceof SiteError)) throw error;

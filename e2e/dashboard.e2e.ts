@@ -18,9 +18,13 @@ test('the home tab shows courses and what is due at once, also without a network
   await page.getByRole('tab', { name: 'Site home' }).click();
   await expect(page.getByText('Boats leave for the field station')).toBeVisible();
   await untilKept(page);
+  await page.reload();
+  const iconOfSite = page.locator('ion-tab-button[title="Boats"] svg');
+  await expect(iconOfSite).toBeVisible();
 
   await context.setOffline(true);
   await page.reload();
+  await expect(iconOfSite).toBeVisible();
   await expect(overview.getByRole('button', { name: /Life between the tides/ })).toBeVisible();
   await expect(due).toBeVisible();
   await overview.getByRole('button', { name: /Life between the tides/ }).click();

@@ -9,11 +9,12 @@ test('a learner finds a course by search, reads what it is about and joins it', 
   await startSignedIn(page, client, site);
   await page.getByRole('button', { name: 'Search courses' }).first().click();
   const search = page.locator('page-core-courses-search');
+  const start = search.getByRole('button', { name: 'Search', exact: true });
   await search.getByRole('searchbox').fill('unicorns');
-  await page.keyboard.press('Enter');
+  await start.click();
   await expect(search.getByText('Courses found: 0')).toBeVisible();
   await search.getByRole('searchbox').fill('rowing');
-  await page.keyboard.press('Enter');
+  await start.click();
   await expect(search.getByText('Courses found: 1')).toBeVisible();
   await row(page, 'Rowing club').click();
 
@@ -39,7 +40,7 @@ test('a learner goes through the categories to a course that has a key', async (
   const key = page.locator('page-core-courses-self-enrol-password');
   await expect(key.getByRole('button', { name: 'Enrol me' })).toBeDisabled();
   await key.getByRole('textbox').fill('pepper');
-  await page.keyboard.press('Enter');
+  await key.getByRole('button', { name: 'Enrol me' }).click();
   await expect(page.getByText('Incorrect enrolment key')).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
   await key.getByRole('textbox').fill('saffron');

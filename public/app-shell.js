@@ -2,6 +2,8 @@
 // The build writes their names into app-files.json; without that file (in development) nothing is kept.
 
 const SHELL = 'app-shell';
+/** Sites may name any of thousands of icons for their own entries: each is kept once it was shown. */
+const SHOWN_ICONS = 'shown-icons';
 const scope = self.registration.scope;
 
 /** Hundreds of small files, one after the other, would take minutes on a slow network. The page needs connections too. */
@@ -65,7 +67,24 @@ function serveApp(request) {
   if (hasDigest(request.url)) {
     return fromCacheFirst(request);
   }
+  if (/^assets\/(icons|fonts\/font-awesome)\/.+\.svg$/.test(path)) {
+    return showIcon(request);
+  }
   return /^(assets|sqlite)\//.test(path) ? fromNetworkFirst(request, request.url) : undefined;
+}
+
+async function showIcon(request) {
+  const answer = await fromNetworkFirst(request, request.url);
+  if (answer.ok) {
+    void keepIcon(request.url, answer.clone());
+  }
+  return answer;
+}
+
+async function keepIcon(url, answer) {
+  if (!(await fromCache(url))) {
+    await (await caches.open(SHOWN_ICONS)).put(url, answer);
+  }
 }
 
 async function fromCacheFirst(request) {
@@ -91,7 +110,7 @@ async function fromNetworkFirst(request, keptAs) {
 }
 
 function fromCache(url) {
-  return caches.match(url, { cacheName: SHELL });
+  return caches.match(url);
 }
 
 /** Waits so long for an answer. After a silence the next ones are not waited for, until there is an answer again. */

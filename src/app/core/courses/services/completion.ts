@@ -50,11 +50,7 @@ export async function changeCompletion(
     }
   }
 
-  if (waiting && !waiting.maybeSent) {
-    // Back to what the site knows.
-    await COMPLETION_OUTBOX.remove(waiting, siteId);
-    return { ...changed, offline: false };
-  }
+  // Also back to what the site knows: it may have got a mark whose answer was lost.
   await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed } }, siteId);
   return { ...changed, offline: true };
 }

@@ -65,6 +65,21 @@ describe('the page of a course', () => {
     await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
   });
 
+  it('what was marked last counts, also after the answer to the mark before was lost', async () => {
+    const demo = await open();
+    const lost = { kind: 'lost', function: 'core_completion_update_activity_completion_status_manually' } as const;
+    await demo.control({ faults: [lost] });
+    await page.getByRole('button', { name: /Done: Find your way/ }).click();
+    await expect.element(page.getByText('Not sent yet')).toBeVisible();
+
+    CoreApp.instance.setForceOffline(true);
+    await page.getByRole('button', { name: /Not done yet: Find your way/ }).click();
+    await expect.element(page.getByRole('button', { name: /Done: Find your way/ })).toBeVisible();
+    CoreApp.instance.setForceOffline(false);
+    await CoreCourseCompletionSync.instance.syncAll();
+    expect(await isDone('Find your way')).toBe(true);
+  });
+
   it('leads who may not enter it to what it is about, and lets them in once they have joined it', async () => {
     await signIn(demoSite());
     CoreNavigator.instance.registerPages({
