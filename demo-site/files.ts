@@ -3,9 +3,9 @@ import type { Content } from './content.ts';
 import { bytes, pattern } from './content.ts';
 import { missingRecord } from './errors.ts';
 import { landscape, logo, portrait } from './pictures.ts';
-import type { SchoolFile } from './school/courses.ts';
+import type { Activity, Course, SchoolFile } from './school/courses.ts';
 import type { Person } from './school/people.ts';
-import { context, SYSTEM_CONTEXT } from './school/school.ts';
+import { activitiesIn, context, SYSTEM_CONTEXT } from './school/school.ts';
 import type { World } from './world.ts';
 
 /** Where the files of one text or activity lie. */
@@ -129,39 +129,42 @@ export class FileStore {
     this.world = world;
     for (const person of world.accounts.people) if (person.hasPicture) this.addPortrait(person);
     for (const course of world.school.courses) {
-      const contextId = context.course(course.id);
-      if (course.hasPicture) {
-        const content = drawn(`course${course.id}`, () => landscape(course.id));
-        this.add({ contextId, component: 'course', area: 'overviewfiles' }, { path: '/', name: 'course.png', content });
-      }
-      for (const section of course.sections) {
-        for (const [, name] of section.summary.matchAll(/@@PLUGINFILE@@\/([\w.]+\.png)/g)) {
-          const content = drawn(`section${section.id}`, () => landscape(section.id));
-          this.add(
-            { contextId, component: 'course', area: 'section', itemId: section.id },
-            { path: '/', name, content },
-          );
-        }
-        for (const activity of section.activities) {
-          const place = { contextId: context.activity(activity.id), component: `mod_${activity.type}` };
-          for (const file of activity.introFiles) this.add({ ...place, area: 'intro' }, file, activity.changed);
-          const { content } = activity.settings;
-          if (activity.type === 'page' && typeof content === 'string') {
-            const html = bytes(content.replaceAll('@@PLUGINFILE@@/', ''));
-            const index = { path: '/', name: 'index.html', content: () => html, named: true } as const;
-            this.add({ ...place, area: 'content', itemId: 0 }, index, activity.changed);
-          }
-          for (const file of activity.files) {
-            this.add({ ...place, area: file.area ?? 'content', itemId: file.itemId ?? 0 }, file, activity.changed);
-          }
-        }
-      }
+      this.addPictures(course);
+      activitiesIn(course).forEach((activity) => this.addFilesOf(activity));
     }
     const sign = bytes(logo(world.settings.siteName));
     this.add(
       { contextId: SYSTEM_CONTEXT, component: 'core_admin', area: 'logo', itemId: 0 },
       { path: '/', name: 'logo.svg', content: () => sign },
     );
+  }
+
+  private addPictures(course: Course): void {
+    const place = { contextId: context.course(course.id), component: 'course' };
+    if (course.hasPicture) {
+      const content = drawn(`course${course.id}`, () => landscape(course.id));
+      this.add({ ...place, area: 'overviewfiles' }, { path: '/', name: 'course.png', content });
+    }
+    for (const { id, summary } of course.sections) {
+      for (const [, name] of summary.matchAll(/@@PLUGINFILE@@\/([\w.]+\.png)/g)) {
+        const content = drawn(`section${id}`, () => landscape(id));
+        this.add({ ...place, area: 'section', itemId: id }, { path: '/', name, content });
+      }
+    }
+  }
+
+  private addFilesOf(activity: Activity): void {
+    const place = { contextId: context.activity(activity.id), component: `mod_${activity.type}` };
+    for (const file of activity.introFiles) this.add({ ...place, area: 'intro' }, file, activity.changed);
+    const { content } = activity.settings;
+    if (activity.type === 'page' && typeof content === 'string') {
+      const html = bytes(content.replaceAll('@@PLUGINFILE@@/', ''));
+      const index = { path: '/', name: 'index.html', content: () => html, named: true } as const;
+      this.add({ ...place, area: 'content', itemId: 0 }, index, activity.changed);
+    }
+    for (const file of activity.files) {
+      this.add({ ...place, area: file.area ?? 'content', itemId: file.itemId ?? 0 }, file, activity.changed);
+    }
   }
 
   add(

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Content } from './content.ts';
+import { bytes } from './content.ts';
 import { SiteError } from './errors.ts';
 
 /** One HTTP request to a site, read whole. */
@@ -109,15 +110,7 @@ export async function send(
   cutAfter?: number,
 ): Promise<void> {
   const { body = '' } = reply;
-  const content: Content =
-    typeof body === 'string' || Buffer.isBuffer(body)
-      ? {
-          size: Buffer.byteLength(body),
-          *read() {
-            yield Buffer.from(body);
-          },
-        }
-      : body;
+  const content = typeof body === 'string' || Buffer.isBuffer(body) ? bytes(body) : body;
   response.statusCode = reply.status ?? 200;
   const headers: Reply['headers'] = { 'content-length': String(content.size), ...OPEN_TO_ALL, ...reply.headers };
   for (const [name, value] of Object.entries(headers)) {

@@ -89,29 +89,26 @@ const state = memory((world) => {
     states: new Map<string, string>(),
     lastId: 9000,
   };
-  for (const course of world.school.courses) {
-    for (const assign of course.sections.flatMap(({ activities }) => activities)) {
-      if (assign.type !== 'assign') continue;
-      for (const person of world.accounts.people) {
-        const grade = gradeOf(world, person, assign);
-        if (!grade) continue;
-        made.marks.set(`${assign.id} ${person.id}`, [
-          { attempt: 0, time: grade.time, grader: 4, raw: grade.raw, comment: grade.feedback },
-        ]);
-      }
-      for (const plan of settingsOf(assign).works ?? []) {
-        const attempts = plan.attempts.map(({ status, text = '', files = [] }, number): Attempt => {
-          const id = ++made.lastId;
-          const changed = world.birth - plan.ago * 3600;
-          for (const file of files) world.files.add(filesOf(assign, id), file, changed);
-          return { id, number, status, text, changed, finishedBy: new Set() };
-        });
-        made.works.set(ownerKey(world, assign, world.accounts.byId(plan.by)!), { attempts, locked: !!plan.locked });
-        if (plan.state) made.states.set(`${assign.id} ${plan.by}`, plan.state);
-      }
-      for (const { to, area, file } of settingsOf(assign).given ?? []) {
-        world.files.add(givenTo(assign, area, to), file, world.birth - 86400);
-      }
+  for (const assign of world.school.allOf('assign')) {
+    for (const person of world.accounts.people) {
+      const grade = gradeOf(world, person, assign);
+      if (!grade) continue;
+      made.marks.set(`${assign.id} ${person.id}`, [
+        { attempt: 0, time: grade.time, grader: 4, raw: grade.raw, comment: grade.feedback },
+      ]);
+    }
+    for (const plan of settingsOf(assign).works ?? []) {
+      const attempts = plan.attempts.map(({ status, text = '', files = [] }, number): Attempt => {
+        const id = ++made.lastId;
+        const changed = world.birth - plan.ago * 3600;
+        for (const file of files) world.files.add(filesOf(assign, id), file, changed);
+        return { id, number, status, text, changed, finishedBy: new Set() };
+      });
+      made.works.set(ownerKey(world, assign, world.accounts.byId(plan.by)!), { attempts, locked: !!plan.locked });
+      if (plan.state) made.states.set(`${assign.id} ${plan.by}`, plan.state);
+    }
+    for (const { to, area, file } of settingsOf(assign).given ?? []) {
+      world.files.add(givenTo(assign, area, to), file, world.birth - 86400);
     }
   }
   return made;
@@ -649,47 +646,59 @@ function readGradingForm(json: string, person: Person): Map<string, string> {
   return fields;
 }
 
+/** What was typed as a grade: points, a place in the scale, or null for none. Otherwise why it is no grade. */
+function readGrade(assign: Activity, typed: string): number | null | string {
+  const isScale = assign.scale.length > 0;
+  if (typed === '' || (isScale && typed === '-1')) return null;
+  if (!/^-?\d+(\.\d+)?$/.test(typed)) return 'The grade is not a number.';
+  const most = assign.scale.length || assign.maxGrade;
+  const fits = Number(typed) >= (isScale ? 1 : 0) && Number(typed) <= most;
+  return fits ? Number(typed) : `The grade must be between 0 and ${most}.`;
+}
+
+function giveMark(world: World, assign: Activity, person: Person, mark: Omit<Mark, 'time'>): void {
+  const marks = marksOf(world, assign, person);
+  const time = Math.max(world.now(), (marks.at(-1)?.time ?? 0) + 1);
+  const others = marks.filter(({ attempt }) => attempt !== mark.attempt);
+  state(world).marks.set(`${assign.id} ${person.id}`, [...others, { ...mark, time }]);
+  giveGrade(world, person, assign, mark.raw, { feedback: mark.comment });
+}
+
+/** Whether somebody may try again who has handed in this attempt. */
+function mayReopen(assign: Activity, work: Work | undefined, attempt: number): work is Work {
+  const { reopen, maxAttempts = -1 } = settingsOf(assign);
+  const last = latest(work);
+  const isFinished = last?.number === attempt && last.status === 'submitted';
+  return !!reopen && !!work && isFinished && (maxAttempts < 0 || work.attempts.length < maxAttempts);
+}
+
 define(
   'mod_assign_submit_grading_form',
   { assignmentid: int, userid: int, jsonformdata: text },
   ({ assignmentid, userid, jsonformdata }, call) => {
     const { world } = call;
     const assign = open(call, assignmentid);
-    const refuse = (reason: string) => refused(assign, 'couldnotsavegrade', 'Could not save grade.', reason);
     const person = students(call, assign).find(({ id }) => id === userid);
     if (!teaches(call, assign) || !person) throw new SiteError('nopermission', 'You may not grade this person');
     const form = readGradingForm(jsonformdata, person);
-    const [typed, number] = [form.get('grade')!, Number(form.get('attemptnumber'))];
-    const most = assign.scale.length || assign.maxGrade;
-    if (typed && !/^-?\d+(\.\d+)?$/.test(typed)) return refuse('The grade is not a number.');
-    const isNone = typed === '' || (assign.scale.length > 0 && typed === '-1');
-    if (!isNone && (Number(typed) < (assign.scale.length ? 1 : 0) || Number(typed) > most)) {
-      return refuse(`The grade must be between 0 and ${most}.`);
-    }
+    const raw = readGrade(assign, form.get('grade')!);
+    if (typeof raw === 'string') return refused(assign, 'couldnotsavegrade', 'Could not save grade.', raw);
 
     const team = form.get('applytoall') === '1' && teamOf(world, assign, person);
-    const everybody = team ? students(call, assign, team.id) : [person];
     const work = workOf(world, assign, person);
+    const number = Number(form.get('attemptnumber'));
     const attempt = number === -1 ? (latest(work)?.number ?? 0) : number;
-    for (const one of everybody) {
-      const marks = marksOf(world, assign, one);
-      const raw = isNone ? null : Number(typed);
-      const comment = form.get('assignfeedbackcomments_editor[text]')!;
-      const time = Math.max(world.now(), (marks.at(-1)?.time ?? 0) + 1);
-      state(world).marks.set(`${assign.id} ${one.id}`, [
-        ...marks.filter((mark) => mark.attempt !== attempt),
-        { attempt, time, grader: call.person.id, raw, comment },
-      ]);
-      if (form.get('workflowstate')) state(world).states.set(`${assign.id} ${one.id}`, form.get('workflowstate')!);
-      giveGrade(world, one, assign, raw, { feedback: comment });
+    const comment = form.get('assignfeedbackcomments_editor[text]')!;
+    const workflow = form.get('workflowstate');
+    for (const one of team ? students(call, assign, team.id) : [person]) {
+      giveMark(world, assign, one, { attempt, grader: call.person.id, raw, comment });
+      if (workflow) state(world).states.set(`${assign.id} ${one.id}`, workflow);
       assign.outcomes.forEach((_, index) => {
         const chosen = form.get(`outcome_${1000 + index}[${person.id}]`);
         if (chosen !== undefined) giveGrade(world, one, assign, Number(chosen) || null, { item: 1000 + index });
       });
     }
-    const { reopen, maxAttempts = -1 } = settingsOf(assign);
-    const mayReopen = reopen && work && attempt === latest(work)?.number && latest(work)?.status === 'submitted';
-    if (form.get('addattempt') === '1' && mayReopen && (maxAttempts < 0 || work.attempts.length < maxAttempts)) {
+    if (form.get('addattempt') === '1' && mayReopen(assign, work, attempt)) {
       work.attempts.push(newAttempt(world, work.attempts.length, 'reopened'));
       noteChange(world, assign, 'submissions');
     }

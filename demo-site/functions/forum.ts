@@ -7,13 +7,14 @@ import type { Call } from '../registry.ts';
 import { bool, int, list, oneOf, optional, options, text } from '../schema.ts';
 import type { Activity } from '../school/courses.ts';
 import { discussionsIn } from '../school/discussions.ts';
-import type { PostPlan } from '../school/discussions.ts';
+import type { DiscussionPlan, PostPlan } from '../school/discussions.ts';
 import { fullName } from '../school/people.ts';
 import { context } from '../school/school.ts';
 import { TAGS, tagRecords } from '../school/tags.ts';
 import type { TagName } from '../school/tags.ts';
 import { show } from '../texts.ts';
 import { memory } from '../world.ts';
+import type { World } from '../world.ts';
 import { defineTagArea } from './tags.ts';
 import { pictureUrl } from './webservice.ts';
 
@@ -52,54 +53,50 @@ function escaped(subject: string): string {
   return subject.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 
+interface Forums {
+  readonly discussions: Discussion[];
+  /** The posts that each person has read. */
+  readonly read: Map<number, Set<number>>;
+  lastDiscussion: number;
+  lastPost: number;
+}
+
 const forums = memory((world) => {
-  const state = {
-    discussions: [] as Discussion[],
-    read: new Map<number, Set<number>>(),
-    lastDiscussion: 400,
-    lastPost: 4000,
-  };
-  for (const course of world.school.courses) {
-    for (const forum of course.sections.flatMap(({ activities }) => activities)) {
-      if (forum.type !== 'forum') continue;
-      for (const plan of discussionsIn(forum.name)) {
-        const posts: Post[] = [];
-        const write = (post: PostPlan, parent: number, subject: string) => {
-          const id = ++state.lastPost;
-          const created = world.birth - post.ago * 3600;
-          const { author: authorId, message, isPrivate = false, tags = [] } = post;
-          posts.push({
-            id,
-            parent,
-            authorId,
-            subject: post.subject ?? subject,
-            message,
-            created,
-            modified: created,
-            isPrivate,
-            tags,
-          });
-          for (const file of post.files ?? []) {
-            world.files.add(areaOf(forum, file.area ?? 'attachment', id), file, created);
-          }
-          post.replies?.forEach((reply) => write(reply, id, `Re: ${plan.subject}`));
-        };
-        write(plan, 0, plan.subject);
-        state.discussions.push({
-          id: ++state.lastDiscussion,
-          forum,
-          groupId: plan.group === undefined ? EVERYBODY : course.groups[plan.group].id,
-          posts,
-          starredBy: new Set(),
-          subscribers: new Set([plan.author]),
-          pinned: !!plan.pinned,
-          locked: !!plan.locked,
-        });
-      }
+  const state: Forums = { discussions: [], read: new Map(), lastDiscussion: 400, lastPost: 4000 };
+  for (const forum of world.school.allOf('forum')) {
+    const { groups } = world.school.course(forum.courseId);
+    for (const plan of discussionsIn(forum.name)) {
+      const posts = writePosts(world, state, forum, plan);
+      state.discussions.push({
+        id: ++state.lastDiscussion,
+        forum,
+        groupId: plan.group === undefined ? EVERYBODY : groups[plan.group].id,
+        posts,
+        starredBy: new Set(),
+        subscribers: new Set([plan.author]),
+        pinned: !!plan.pinned,
+        locked: !!plan.locked,
+      });
     }
   }
   return state;
 });
+
+/** The first post of a discussion, and all replies below it. */
+function writePosts(world: World, state: Forums, forum: Activity, discussion: DiscussionPlan): Post[] {
+  const posts: Post[] = [];
+  const write = (plan: PostPlan, parent: number, subject: string) => {
+    const id = ++state.lastPost;
+    const created = world.birth - plan.ago * 3600;
+    const { author: authorId, message, isPrivate = false, tags = [], files = [], replies = [] } = plan;
+    const times = { created, modified: created };
+    posts.push({ id, parent, authorId, subject: plan.subject ?? subject, message, ...times, isPrivate, tags });
+    for (const file of files) world.files.add(areaOf(forum, file.area ?? 'attachment', id), file, created);
+    for (const reply of replies) write(reply, id, `Re: ${discussion.subject}`);
+  };
+  write(discussion, 0, discussion.subject);
+  return posts;
+}
 
 const kindOf = (forum: Activity) => String(forum.settings.kind ?? 'general');
 const lastPostOf = ({ posts }: Discussion) => Math.max(...posts.map(({ created }) => created));

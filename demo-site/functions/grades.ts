@@ -3,7 +3,7 @@ import { gradeOf } from '../gradebook.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { int, optional } from '../schema.ts';
-import type { Activity, Course } from '../school/courses.ts';
+import type { Activity, Course, Section } from '../school/courses.ts';
 import { fullName } from '../school/people.ts';
 import type { Person } from '../school/people.ts';
 import { activitiesIn } from '../school/school.ts';
@@ -109,59 +109,51 @@ function cells(values: Readonly<Record<(typeof COLUMNS)[number], string>>, kind:
   );
 }
 
-/** The report as the site's own page draws it: a bar beside each category, and its items one column further right. */
-function tableOf(call: Call, course: Course, whose: Person): object[] {
-  const items = itemsFor(call, course, whose);
-  const gradedSections = course.sections.filter(
-    (section) => section.number && items.filter(({ activity }) => activity.sectionId === section.id).length > 1,
-  );
-  const rows: object[] = [];
-  const category = (id: number, name: string, level: number, height: number) =>
-    rows.push({
-      itemname: {
-        class: `level${level} ${level % 2 ? 'levelodd' : 'leveleven'} oddd${level} b1b b1t column-itemname`,
-        colspan: DEPTH - level + COLUMNS.length,
-        content: `<i class="icon fa fa-folder fa-fw icon itemicon" title="Category" aria-label="Category"></i>${name}`,
-        id: `cat_${id}_${whose.id}`,
-      },
-      leader: { class: `level${level} oddd${level} b1t b2b b1l`, rowspan: height },
-    });
-  const itemRow = (item: Item, level: number) => {
-    const grade = gradeOf(call.world, whose, item.activity, item.itemNumber);
-    const percent = percentage(call, whose, item);
-    const icon = item.itemNumber
-      ? '<i class="icon fa fa-list-alt fa-fw icon itemicon" title="Outcome" aria-label="Outcome"></i>'
-      : `<img class="icon itemicon" alt="" src="${call.root}/theme/image.php/harbour/${item.activity.type}/1/icon">`;
-    const address = `${call.root}/mod/${item.activity.type}/view.php?id=${item.activity.id}`;
-    const values = {
-      weight: item.itemNumber ? '-' : `${(100 / items.length).toFixed(2)} %`,
-      grade: shown(call, whose, item),
-      range: item.scale.length ? `${item.scale[0]}&ndash;${item.scale.at(-1)}` : `0&ndash;${item.max}`,
-      percentage: percent === undefined ? '-' : `${percent.toFixed(2)} %`,
-      feedback: grade?.feedback || '&nbsp;',
-      contributiontocoursetotal: percent === undefined ? '-' : `${(percent / items.length).toFixed(2)} %`,
-    };
-    rows.push({
-      itemname: {
-        class: `level${level} ${level % 2 ? 'levelodd' : 'leveleven'} item b1b column-itemname`,
-        colspan: DEPTH - level + 1,
-        content: `${icon}<a class="gradeitemheader" href="${address}">${show(call, item.name)}</a>`,
-        id: `row_${item.id}_${whose.id}`,
-      },
-      ...cells(values, 'item', level, rows.length),
-    });
+const parity = (level: number) => (level % 2 ? 'levelodd' : 'leveleven');
+const icon = (name: string, title: string) =>
+  `<i class="icon fa fa-${name} fa-fw icon itemicon" title="${title}" aria-label="${title}"></i>`;
+
+/** A bar beside as many rows as its `height`. */
+function categoryRow(whose: Person, id: number, name: string, level: number, height: number): object {
+  return {
+    itemname: {
+      class: `level${level} ${parity(level)} oddd${level} b1b b1t column-itemname`,
+      colspan: DEPTH - level + COLUMNS.length,
+      content: icon('folder', 'Category') + name,
+      id: `cat_${id}_${whose.id}`,
+    },
+    leader: { class: `level${level} oddd${level} b1t b2b b1l`, rowspan: height },
   };
-  const nested = gradedSections.length;
-  category(course.id, show(call, course.fullname), 1, items.length + nested + 2);
-  for (const item of items) {
-    if (!gradedSections.some((section) => section.id === item.activity.sectionId)) itemRow(item, 2);
-  }
-  for (const section of gradedSections) {
-    const inside = items.filter(({ activity }) => activity.sectionId === section.id);
-    // Categories and items are numbered apart, so that numbers meet.
-    category(inside[0].id, show(call, section.name || `Topic ${section.number}`), 2, inside.length + 1);
-    for (const item of inside) itemRow(item, 3);
-  }
+}
+
+/** @param weight How much of the course it is, from 0 to 1. */
+function itemRow(call: Call, whose: Person, item: Item, weight: number, level: number, row: number): object {
+  const { activity, itemNumber, scale } = item;
+  const percent = percentage(call, whose, item);
+  const picture = itemNumber
+    ? icon('list-alt', 'Outcome')
+    : `<img class="icon itemicon" alt="" src="${call.root}/theme/image.php/harbour/${activity.type}/1/icon">`;
+  const address = `${call.root}/mod/${activity.type}/view.php?id=${activity.id}`;
+  const values = {
+    weight: itemNumber ? '-' : `${(100 * weight).toFixed(2)} %`,
+    grade: shown(call, whose, item),
+    range: scale.length ? `${scale[0]}&ndash;${scale.at(-1)}` : `0&ndash;${item.max}`,
+    percentage: percent === undefined ? '-' : `${percent.toFixed(2)} %`,
+    feedback: gradeOf(call.world, whose, activity, itemNumber)?.feedback || '&nbsp;',
+    contributiontocoursetotal: percent === undefined ? '-' : `${(percent * weight).toFixed(2)} %`,
+  };
+  return {
+    itemname: {
+      class: `level${level} ${parity(level)} item b1b column-itemname`,
+      colspan: DEPTH - level + 1,
+      content: `${picture}<a class="gradeitemheader" href="${address}">${show(call, item.name)}</a>`,
+      id: `row_${item.id}_${whose.id}`,
+    },
+    ...cells(values, 'item', level, row),
+  };
+}
+
+function totalRow(call: Call, course: Course, whose: Person, row: number): object {
   const total = courseTotal(call, course, whose);
   const values = {
     weight: '-',
@@ -171,18 +163,37 @@ function tableOf(call: Call, course: Course, whose: Person): object[] {
     feedback: '&nbsp;',
     contributiontocoursetotal: '-',
   };
-  rows.push({
+  return {
     itemname: {
       class: 'level1 levelodd baggt b2b column-itemname',
       colspan: DEPTH - 1,
-      content:
-        '<i class="icon fa fa-calculator fa-fw icon itemicon" title="Mean of grades" aria-label="Mean of grades"></i>Course total',
+      content: `${icon('calculator', 'Mean of grades')}Course total`,
       id: `row_${100_000 + course.id}_${whose.id}`,
     },
-    ...cells(values, 'baggt', 1, rows.length),
-  });
+    ...cells(values, 'baggt', 1, row),
+  };
+}
+
+/** The report as the site's own page draws it: a bar beside each category, and its items one column further right. */
+function tableOf(call: Call, course: Course, whose: Person): object[] {
+  const items = itemsFor(call, course, whose);
+  const itemsIn = ({ id }: Section) => items.filter(({ activity }) => activity.sectionId === id);
+  const categories = course.sections.filter((section) => section.number && itemsIn(section).length > 1);
+  const rows = [categoryRow(whose, course.id, show(call, course.fullname), 1, items.length + categories.length + 2)];
+  const add = (item: Item, level: number) =>
+    rows.push(itemRow(call, whose, item, 1 / items.length, level, rows.length));
+
+  const isInside = (item: Item) => categories.some(({ id }) => id === item.activity.sectionId);
+  items.filter((item) => !isInside(item)).forEach((item) => add(item, 2));
+  for (const section of categories) {
+    const inside = itemsIn(section);
+    const name = show(call, section.name || `Topic ${section.number}`);
+    // Categories and items are numbered apart, so that numbers meet.
+    rows.push(categoryRow(whose, inside[0].id, name, 2, inside.length + 1));
+    inside.forEach((item) => add(item, 3));
+  }
   // Reports end with a row that holds nothing.
-  return [...rows, []];
+  return [...rows, totalRow(call, course, whose, rows.length), []];
 }
 
 const reportArguments = { courseid: int, userid: optional(int, 0), groupid: optional(int, 0) };

@@ -55,6 +55,11 @@ export class School {
     return activity;
   }
 
+  /** All of one type, wherever they stand. */
+  allOf(type: string): Activity[] {
+    return [...this.activities.values()].filter((activity) => activity.type === type);
+  }
+
   role(person: Person, course: Course): Role | undefined {
     return person.manager ? 'manager' : course.members.get(person.id)?.role;
   }
