@@ -135,6 +135,20 @@ describe('dialogs', () => {
     expect(dom.getErrorMessage({ code: 3, debuginfo: 'x' })).toBe('{"code":3,"debuginfo":"x"}');
   });
 
+  it('let no second tap through to what works already', async () => {
+    const button = document.body.appendChild(document.createElement('button'));
+    button.style.cssText = 'position: fixed; inset: 0';
+    onTestFinished(() => button.remove());
+    const reached = (): boolean => document.elementFromPoint(5, 5) === button;
+    const enter = (): boolean => button.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', cancelable: true }));
+
+    expect([reached(), enter()]).toEqual([true, true]);
+    const loading = dom.showModalLoading();
+    expect([reached(), enter()]).toEqual([false, false]);
+    await (await loading).dismiss();
+    expect([reached(), enter()]).toEqual([true, true]);
+  });
+
   it('cover the screen only for work that takes a moment', async () => {
     const quick = await dom.showModalLoading();
     expect(await quick.dismiss()).toBe(true);

@@ -7,7 +7,7 @@ import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { AlertController, LoadingController, ToastController, Translate } from '@/singletons/platform';
 import { ignoreErrors } from '../utils/promises';
 import { treatAnchors } from './anchors';
-import { CoreDelayedLoadingElement } from './loading';
+import { CoreDelayedLoadingElement, holdInput } from './loading';
 
 const OK_ROLE = 'ok';
 const PROMPT_INPUT = 'promptinput';
@@ -187,10 +187,11 @@ export class CoreDialogs {
   }
 
   async showModalLoading(text?: string, needsTranslate = false): Promise<CoreDelayedLoadingElement> {
+    const letThrough = holdInput();
     const shown = !text || needsTranslate ? Translate.instance.instant(text || 'core.loading') : text;
     // Without a network the overlay itself may not have arrived yet. Nobody may lose work for that.
     const loading = await ignoreErrors(LoadingController.instance.create({ message: escapeHTML(shown) }));
-    const element = new CoreDelayedLoadingElement(loading);
+    const element = new CoreDelayedLoadingElement(letThrough, loading);
     void element.present();
     return element;
   }
