@@ -146,6 +146,13 @@ describe('CoreSite', () => {
       expect(await sent()).toHaveLength(2);
     });
 
+    it('without a trace of what is secret', async () => {
+      const preSets = { secretArguments: ['serviceshortnames'] };
+      await site.read('core_webservice_get_site_info', { serviceshortnames: ['kelp'] }, { ...preSets });
+      await site.read('core_webservice_get_site_info', { serviceshortnames: [] }, { ...preSets });
+      expect(await sent()).toHaveLength(1);
+    });
+
     it('with the newest answer alone when the key is unique', async () => {
       const preSets = { cacheKey: 'info', uniqueCacheKey: true, component: 'test' };
       await site.read('core_webservice_get_site_info', {}, { ...preSets });

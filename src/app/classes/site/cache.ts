@@ -44,8 +44,9 @@ export class CoreSiteCache {
   ) {}
 
   /** Equal for equal functions with equal arguments, in whatever order these stand. */
-  getCacheId(method: string, data: object): string {
-    return Md5.hashStr(`${method}:${CoreUtils.instance.sortAndStringify(data)}`);
+  getCacheId(method: string, data: object, secretArguments: readonly string[] = []): string {
+    const told = Object.fromEntries(Object.entries(data).filter(([name]) => !secretArguments.includes(name)));
+    return Md5.hashStr(`${method}:${CoreUtils.instance.sortAndStringify(told)}`);
   }
 
   getExpirationDelay(updateFrequency?: number): number {

@@ -126,7 +126,7 @@ export class CoreSiteRequests {
     }
 
     return {
-      cacheId: this.cache.getCacheId(method, data),
+      cacheId: this.cache.getCacheId(method, data, preSets.secretArguments),
       method,
       data,
       preSets,

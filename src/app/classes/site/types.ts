@@ -19,6 +19,8 @@ export interface CoreSiteRequestPreSets {
   getEmergencyCacheUsingCacheKey?: boolean;
   /** Only the newest answer of the key is kept. */
   uniqueCacheKey?: boolean;
+  /** Arguments that leave no trace in the cache. A weak password could be guessed from the digest of a stored answer. */
+  secretArguments?: readonly string[];
   /** Stored with the answer, to measure and delete the data of a component. */
   component?: string;
   componentId?: number;

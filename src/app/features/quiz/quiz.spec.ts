@@ -130,12 +130,30 @@ describe('a quiz', () => {
       expect(await onSite()).toMatchObject({ state: 'finished', sumgrades: 3 });
     });
 
-    it('says so when it was handed in elsewhere before', async () => {
+    it('gets what was changed after they had arrived without a word', async () => {
+      await begin();
+      await demo.control({ faults: [{ kind: 'lost', function: 'mod_quiz_process_attempt', times: 1 }] });
+      await expect(answerElsewhere(fields(2, { ':sequencecheck': 1, answer: 'sun' }))).rejects.toThrow();
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, MOON());
+
+      expect((await AddonModQuizSync.instance.sync(quiz.id)).warnings).toEqual([]);
+      expect(await htmlOnSite(2)).toContain('value="moon"');
+    });
+
+    it('says so when they come too late', async () => {
       await begin();
       await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, MOON());
       await answerElsewhere({}, true);
       const { warnings } = await AddonModQuizSync.instance.sync(quiz.id);
       expect(warnings).toEqual([expect.stringContaining('already finished on the site')]);
+
+      quiz = await AddonModQuiz.instance.getQuiz(COURSE, CLOCK);
+      attempt = await AddonModQuiz.instance.startAttempt(quiz.id, {});
+      const answers = fields(1, { ':sequencecheck': 1, answer: 'moon' });
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers, { finish: true });
+      await demo.control({ advance: 150 });
+      expect((await AddonModQuizSync.instance.sync(quiz.id)).warnings).toEqual([expect.stringContaining('too late')]);
+      expect((await onSite()).state).toBe('finished');
     });
   });
 
@@ -151,8 +169,8 @@ describe('a quiz', () => {
     await demo.control({ clearFaults: true });
     await start.click();
     await expect.element(page.getByRole('heading', { name: 'Question 1' })).toBeVisible();
-    const all = await AddonModQuiz.instance.getUserAttempts(quiz.id, { readingStrategy: ReadingStrategy.OnlyNetwork });
-    expect(all).toHaveLength(1);
+    // The next start of the app finds it, too.
+    expect(await AddonModQuiz.instance.getUserAttempts(quiz.id, {})).toHaveLength(1);
   });
 
   it('begins nothing when its form is closed, and asks for its password once', async () => {
@@ -212,6 +230,27 @@ describe('a quiz', () => {
     expect(await htmlOnSite(2)).not.toContain('moon');
     pages.back();
     await eventually(async () => expect(await htmlOnSite(2)).toContain('value="moon"'));
+  });
+
+  it('leaves alone what was answered on another device', async () => {
+    await begin();
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await userEvent.type(page.getByRole('textbox').first(), 'moon');
+    await answerElsewhere(PERIOD());
+    await page.getByRole('button', { name: 'Next' }).first().click();
+    await expect.element(page.getByRole('heading', { name: 'Question 5' })).toBeVisible();
+    expect(await htmlOnSite(2)).toContain('value="moon"');
+    expect(await htmlOnSite(3)).toMatch(/value="1"[^>]* checked/);
+  });
+
+  it('that goes in order goes on where another device has left it', async () => {
+    const preflight = { quizpassword: 'kelp' };
+    await begin(LICENCE, preflight);
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, fields(1, { ':sequencecheck': 1, answer: 'moon' }));
+    await AddonModQuiz.instance.viewAttempt(attempt.id, 1, preflight);
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await expect.element(page.getByRole('heading', { name: 'Question 2' })).toBeVisible();
+    expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
   });
 
   it('that was handed in without a network stays so while the site can’t be reached', async () => {
@@ -332,6 +371,15 @@ describe('a quiz', () => {
       const { field } = watch(0);
       await userEvent.type(field, 'moon');
       await eventually(async () => expect(await onDevice()).toContain('moon'));
+    });
+
+    it('has them on the site as soon as the app goes to the background', async () => {
+      await begin();
+      const { field } = watch(60);
+      await userEvent.type(field, 'moon');
+      vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+      document.dispatchEvent(new Event('visibilitychange'));
+      await eventually(async () => expect(await htmlOnSite(2)).toContain('value="moon"'));
     });
 
     it('says once that they can’t be saved, until they are', async () => {

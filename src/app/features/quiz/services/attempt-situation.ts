@@ -31,12 +31,20 @@ export async function readSituation(courseId: number, quizId: number): Promise<A
       syncTimeReadable: syncTime ? CoreTimeUtils.instance.userDate(syncTime) : undefined,
     },
     accessInfo,
-    openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(last) : undefined,
+    openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(quiz, last) : undefined,
   };
 }
 
 /** The attempt as it stands on the device, which may have gone on without the site. */
-async function withOwnState(attempt: AddonModQuizAttempt): Promise<AddonModQuizAttempt> {
+async function withOwnState(
+  { navmethod }: AddonModQuizQuiz,
+  attempt: AddonModQuizAttempt,
+): Promise<AddonModQuizAttempt> {
   const own = await AddonModQuizOffline.instance.getAttempt(attempt.id);
-  return { ...attempt, ...(own && { currentpage: own.currentpage, finishedOffline: !!own.finished }) };
+  if (!own) {
+    return attempt;
+  }
+  // In a quiz that goes in order, the site lets nobody back to a page that was left on another device.
+  const currentpage = Math.max(own.currentpage, navmethod === 'sequential' ? attempt.currentpage : 0);
+  return { ...attempt, currentpage, finishedOffline: !!own.finished };
 }

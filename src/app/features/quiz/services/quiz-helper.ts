@@ -111,6 +111,8 @@ export class AddonModQuizHelperProvider {
     try {
       const started = await AddonModQuiz.instance.startAttempt(quiz.id, preflightData);
       await learnSiteClock(started.timestart, asked, CoreTimeUtils.instance.timestamp());
+      // If the app ends now, its next start must find the attempt.
+      await CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course));
       return started;
     } catch (error) {
       // It has begun before, but the site's answer got lost, or it was on another device.

@@ -7,6 +7,8 @@ import type { AddonModQuizAttempt, AddonModQuizQuiz } from './quiz-records';
 import { ATTEMPTS_TABLE } from './quiz-tables';
 
 const COMPONENT = 'mod_quiz';
+/** Answers that the site may have taken, though it never said so. */
+const SENT = 'mod_quiz_sent';
 
 /** What the device knows of an attempt that the site doesn't. */
 export interface AddonModQuizOfflineAttempt {
@@ -70,11 +72,21 @@ export class AddonModQuizOfflineProvider {
     await db.updateRecords(ATTEMPTS_TABLE, { maybesent: 1 }, { id: attemptId });
   }
 
+  /** The site gave no answer to these. If it has them, what is changed from now on is newer. */
+  saveSentAnswers(attemptId: number, answers: CoreQuestionAnswers, siteId?: string): Promise<void> {
+    return CoreQuestionOffline.instance.saveAnswers(SENT, attemptId, answers, siteId);
+  }
+
+  getSentAnswers(attemptId: number, siteId: string): Promise<CoreQuestionAnswers> {
+    return CoreQuestionOffline.instance.getAnswers(SENT, attemptId, siteId);
+  }
+
   /** The site has everything, or it was given up. */
-  removeAttempt(attemptId: number, siteId?: string): Promise<void> {
-    return CoreQuestionOffline.instance.removeAnswers(COMPONENT, attemptId, siteId, [
+  async removeAttempt(attemptId: number, siteId?: string): Promise<void> {
+    await CoreQuestionOffline.instance.removeAnswers(COMPONENT, attemptId, siteId, [
       [`DELETE FROM ${ATTEMPTS_TABLE} WHERE id = ?`, [attemptId]],
     ]);
+    await CoreQuestionOffline.instance.removeAnswers(SENT, attemptId, siteId);
   }
 }
 

@@ -69,10 +69,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
     const attempt = (await AddonModQuiz.instance.getUserAttempts(quiz.id, options)).find(({ id }) => id === waiting.id);
     if (!attempt || FINISHED_STATES.includes(attempt.state)) {
-      if (!waiting.maybesent && (await this.holdsAnswers(waiting, siteId))) {
+      if (await this.holdsAnswers(waiting, siteId)) {
         warnings.push(Translate.instance.instant('addon.mod_quiz.warningattemptfinished'));
       }
     } else {
+      if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE && (await this.holdsAnswers(waiting, siteId))) {
+        warnings.push(Translate.instance.instant('addon.mod_quiz.warninganswerstoolate'));
+      }
       const { answers, discarded } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
       // Whose answers were lost wants to look at them again before the end.
       const finish = waiting.finished === 1 && !discarded;
@@ -121,33 +124,39 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       readingStrategy: ReadingStrategy.OnlyNetwork,
       siteId,
     });
+    const sent = await AddonModQuizOffline.instance.getSentAnswers(waiting.id, siteId);
     const answers: CoreQuestionAnswers = {};
     let discarded = false;
     for (const question of questions) {
       const prefix = `q${attempt.uniqueid}:${question.slot}_`;
-      const own = Object.entries(kept).filter(([name]) => name.startsWith(prefix));
+      const own = Object.fromEntries(Object.entries(kept).filter(([name]) => name.startsWith(prefix)));
       const checkName = `${prefix}:sequencecheck`;
-      const check = kept[checkName];
-      if (!own.length) {
+      const check = String(question.sequencecheck);
+      if (!Object.keys(own).length) {
         continue;
       }
-      if (check === UNKNOWN_CHECK || check === String(question.sequencecheck)) {
-        Object.assign(answers, Object.fromEntries(own), { [checkName]: String(question.sequencecheck) });
-      } else {
-        discarded ||= await this.differsFromSite(question, own, attempt, preflightData, siteId);
+      let fits = [UNKNOWN_CHECK, check].includes(own[checkName]);
+      if (!fits) {
+        const saved = await this.readSavedAnswers(question, attempt, preflightData, siteId);
+        // What the site has came from here, though it never said so: what was changed since is newer.
+        fits = !holds({}, saved) && holds(sent, saved);
+        // An answer may have arrived although the site's reply didn't: then nothing is lost.
+        discarded ||= !fits && !holds(saved, own);
+      }
+      if (fits) {
+        Object.assign(answers, own, { [checkName]: check });
       }
     }
     return { answers, discarded };
   }
 
-  /** An answer may have arrived although the site's reply didn't: then nothing is lost. */
-  private async differsFromSite(
+  /** Empty when the site can't be asked. */
+  private async readSavedAnswers(
     { slot, page }: CoreQuestionRecord,
-    own: [name: string, value: string][],
     attempt: AddonModQuizAttempt,
     preflightData: AddonModQuizPreflightData,
     siteId: string,
-  ): Promise<boolean> {
+  ): Promise<CoreQuestionAnswers> {
     const data = await CoreUtils.instance.ignoreErrors(
       AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, {
         readingStrategy: ReadingStrategy.OnlyNetwork,
@@ -155,12 +164,12 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       }),
     );
     const question = data?.questions.find((one) => one.slot === slot);
-    const saved = question && CoreQuestion.instance.getSavedAnswers(question);
-    return own.some(([name, value]) => isAnswered(name, value) && saved?.[name] !== value);
+    return question ? CoreQuestion.instance.getSavedAnswers(question) : {};
   }
 
-  private async holdsAnswers({ id }: AddonModQuizOfflineAttempt, siteId: string): Promise<boolean> {
-    return Object.keys(await AddonModQuizOffline.instance.getAnswers(id, siteId)).length > 0;
+  /** Whether the device has answers that the site can't have. */
+  private async holdsAnswers({ id, maybesent }: AddonModQuizOfflineAttempt, siteId: string): Promise<boolean> {
+    return !maybesent && Object.keys(await AddonModQuizOffline.instance.getAnswers(id, siteId)).length > 0;
   }
 
   private async getPreflightData(quiz: AddonModQuizQuiz, siteId: string): Promise<AddonModQuizPreflightData> {
@@ -179,3 +188,8 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
 }
 
 export class AddonModQuizSync extends makeSingleton(AddonModQuizSyncProvider) {}
+
+/** Whether all that was answered in some fields stands in others too. */
+function holds(answers: CoreQuestionAnswers, answered: CoreQuestionAnswers): boolean {
+  return Object.entries(answered).every(([name, value]) => !isAnswered(name, value) || answers[name] === value);
+}

@@ -253,14 +253,23 @@ export class AddonModQuizProvider {
       return attempt.state;
     }
     const site = await CoreSites.instance.getSite(siteId);
-    const { state } = await site.write<{ state: string }>('mod_quiz_process_attempt', {
-      attemptid: attempt.id,
-      data: pairs(answers),
-      finishattempt: finish ? 1 : 0,
-      timeup: timeUp ? 1 : 0,
-      preflightdata: pairs(preflightData),
-    });
-    return state;
+    try {
+      const { state } = await site.write<{ state: string }>('mod_quiz_process_attempt', {
+        attemptid: attempt.id,
+        data: pairs(answers),
+        finishattempt: finish ? 1 : 0,
+        timeup: timeUp ? 1 : 0,
+        preflightdata: pairs(preflightData),
+      });
+      return state;
+    } catch (error) {
+      if (!CoreUtils.instance.isWebServiceError(error)) {
+        await CoreUtils.instance.ignoreErrors(
+          AddonModQuizOffline.instance.saveSentAnswers(attempt.id, answers, siteId),
+        );
+      }
+      throw error;
+    }
   }
 
   // Texts and rules
@@ -317,6 +326,7 @@ export class AddonModQuizProvider {
       getCacheUsingCacheKey: true,
       getEmergencyCacheUsingCacheKey: true,
       uniqueCacheKey: true,
+      secretArguments: ['preflightdata'],
       ...(cmId && { component: AddonModQuizProvider.COMPONENT, componentId: cmId }),
       ...getReadingStrategyPreSets(readingStrategy),
     });

@@ -13,7 +13,7 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreGradesHelper } from '@/features/grades';
-import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { AddonModQuizOverview, readOverview } from '../../services/overview';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizQuiz } from '../../services/quiz-records';
@@ -81,8 +81,12 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
 
   protected async attemptQuiz({ quiz, attemptId }: AddonModQuizOverview): Promise<void> {
     this.showStatusSpinner.set(true);
-    // The player would wait for it behind an empty screen.
-    await AddonModQuizSync.instance.waitForSync(quiz.id);
+    // The player would wait for it behind an empty screen, and what it has to say comes before the questions.
+    const sent = await CoreUtils.instance.ignoreErrors(AddonModQuizSync.instance.syncIfNeeded(quiz.id));
+    if (sent?.warnings.length) {
+      const alert = await CoreDomUtils.instance.showErrorModal(sent.warnings.join('<br>'));
+      await alert?.onDidDismiss();
+    }
     const params = { quizId: quiz.id, courseId: this.courseId(), attemptId };
     await CoreNavigator.instance.push('AddonModQuizPlayerPage', params);
     this.showStatusSpinner.set(false);

@@ -26,7 +26,12 @@ export class AddonModQuizAutoSave {
   private autoSaveTimeout?: ReturnType<typeof setTimeout>;
   private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
   private checkChangesInterval?: ReturnType<typeof setInterval>;
-  private readonly checkNow = (): void => this.checkChanges();
+  /** It may never come back from there, and its timers rest. */
+  private readonly appIsHidden = (): void => {
+    if (document.hidden) {
+      this.saveNow();
+    }
+  };
   /** Rises whenever the page is sent or left: a failure from before has nothing to say any more. */
   private round = 0;
   /** Rises when the page is sent: what was kept of it before must not come back. */
@@ -64,9 +69,8 @@ export class AddonModQuizAutoSave {
     this.previousAnswers = undefined;
     this.stored = undefined;
     this.loadPreviousAnswersTimeout = setTimeout(() => this.userBegins(), FIRST_SNAPSHOT_MS);
-    this.checkChangesInterval = setInterval(this.checkNow, AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL);
-    // The app goes to the background: it may never come back from there.
-    document.addEventListener('visibilitychange', this.checkNow);
+    this.checkChangesInterval = setInterval(() => this.checkChanges(), AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL);
+    document.addEventListener('visibilitychange', this.appIsHidden);
   }
 
   stopCheckChangesProcess(): void {
@@ -74,23 +78,28 @@ export class AddonModQuizAutoSave {
     clearInterval(this.checkChangesInterval);
     this.loadPreviousAnswersTimeout = undefined;
     this.checkChangesInterval = undefined;
-    document.removeEventListener('visibilitychange', this.checkNow);
+    document.removeEventListener('visibilitychange', this.appIsHidden);
     this.round++;
   }
 
   /** The page is covered, and the user may be away for long. */
   pause(): void {
-    this.checkChanges();
-    if (this.session.played.quiz.autosaveperiod) {
-      void this.save();
-    }
+    this.saveNow();
     this.stopCheckChangesProcess();
     this.cancelAutoSave();
+  }
+
+  private saveNow(): void {
+    this.checkChanges();
+    if (this.session.played.quiz.autosaveperiod && this.hasUnsaved()) {
+      void this.save();
+    }
   }
 
   /** The user is about to answer something: what the form holds now is what they found. */
   userBegins(): void {
     if (this.checkChangesInterval) {
+      this.answers.userBegins();
       this.previousAnswers ??= this.answers.read();
     }
   }
@@ -114,10 +123,7 @@ export class AddonModQuizAutoSave {
     if (!quiz.autosaveperiod || this.autoSaveTimeout || AddonModQuiz.instance.isAttemptTimeNearlyOver(quiz, attempt)) {
       return;
     }
-    this.autoSaveTimeout = setTimeout(() => {
-      this.autoSaveTimeout = undefined;
-      void this.save();
-    }, quiz.autosaveperiod * 1000);
+    this.autoSaveTimeout = setTimeout(() => void this.save(), quiz.autosaveperiod * 1000);
   }
 
   /** The page was sent, or is left. */
@@ -129,6 +135,8 @@ export class AddonModQuizAutoSave {
 
   /** Saves what the form holds now. If the site can't be reached, it is tried again after another period. */
   async save(): Promise<void> {
+    clearTimeout(this.autoSaveTimeout);
+    this.autoSaveTimeout = undefined;
     const { quiz, attempt } = this.session.played;
     const { round, changes } = this;
     const answers = this.answers.read();
@@ -194,9 +202,9 @@ export class AddonModQuizAutoSave {
     void this.popover?.dismiss();
   }
 
-  /** The page is about to be sent: completes when nothing older is on its way to the device any more. */
+  /** The page is about to be sent or read again: completes when the device has all that was changed on it. */
   async settle(): Promise<void> {
-    this.sendings++;
+    this.checkChanges();
     await this.storing;
   }
 

@@ -30,8 +30,8 @@ export class AddonModQuizHandIn {
   /** @returns The state of the attempt from now on. */
   async processAttempt(options: AddonModQuizHandInOptions, retrying = false): Promise<string> {
     const { finish = false, timeUp = false, extra } = options;
-    const answers = { ...(await this.answers.prepare()), ...extra };
     await this.autoSave.settle();
+    const answers = { ...(await this.answers.prepare()), ...extra };
     let state: string;
     try {
       state = await this.session.send(answers, finish, timeUp);
@@ -52,10 +52,10 @@ export class AddonModQuizHandIn {
 
   /** The site can't be told that the time is over: the answers are fixed, and wait on the device. */
   async keepForLater(): Promise<void> {
+    await this.autoSave.settle();
     this.autoSave.stopCheckChangesProcess();
     this.autoSave.cancelAutoSave();
     this.autoSave.hideAutoSaveError();
-    await this.autoSave.settle();
     // Better without a file than not at all.
     const answers = await this.answers.prepareForDevice().catch(() => this.answers.read());
     await this.session.keepForLater(answers);
@@ -87,6 +87,11 @@ export class AddonModQuizHandIn {
 /** It was handed in somewhere else, or its time ran out there. */
 export function isAlreadyClosed(error: unknown): boolean {
   return errorCodeOf(error) === ALREADY_CLOSED;
+}
+
+/** The user has to sign in again. */
+export function isSessionOver(error: unknown): boolean {
+  return errorCodeOf(error) === 'invalidtoken';
 }
 
 function errorCodeOf(error: unknown): string | undefined {

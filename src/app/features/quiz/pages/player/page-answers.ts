@@ -4,8 +4,10 @@ import {
   CoreQuestionAnswers,
   CoreQuestionComponent,
   CoreQuestionHelper,
+  CoreQuestionRecord,
   CoreQuestionSequenceChecks,
 } from '@/features/question';
+import { CoreFileUploader } from '@/services/file-uploader';
 import { UNKNOWN_CHECK, hasUnknownChecks } from '../../services/attempt-questions';
 import { AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizSession } from './session';
@@ -17,6 +19,10 @@ import type { AddonModQuizSession } from './session';
 export class AddonModQuizPageAnswers {
   /** The page was sent, and nobody knows whether the site got it. */
   private mayHaveArrived = false;
+  /** What the form held before the user touched it. */
+  private found?: CoreQuestionAnswers;
+  /** The slots of questions that the site knows in a newer state. */
+  private readonly overtaken = new Set<number>();
 
   /** @param form The player's own: other tabs may have a quiz open too. */
   constructor(
@@ -25,9 +31,20 @@ export class AddonModQuizPageAnswers {
     private readonly questions: () => readonly CoreQuestionComponent[],
   ) {}
 
-  /** What the form holds now. */
+  /** What the form holds now, except for what was answered somewhere else since, and not here. */
   read(): CoreQuestionAnswers {
-    return CoreQuestionHelper.instance.getAnswersFromForm(this.form()?.nativeElement);
+    const answers = this.readForm();
+    for (const question of this.overtaken.size ? this.records() : []) {
+      if (this.overtaken.has(question.slot) && !this.wasTouched(question, answers)) {
+        this.fieldsOf(question, answers).forEach(([name]) => delete answers[name]);
+      }
+    }
+    return answers;
+  }
+
+  /** The user is about to answer something: what the form holds now is what they found. */
+  userBegins(): void {
+    this.found ??= this.readForm();
   }
 
   /** The answers to hand in: their files are brought to where they are going. */
@@ -42,8 +59,7 @@ export class AddonModQuizPageAnswers {
 
   /** Drops what was only needed to hand them in. */
   clear(): Promise<void> {
-    const records = this.questions().map((question) => question.question());
-    return CoreQuestionHelper.instance.clearTmpData(records, AddonModQuizProvider.COMPONENT, this.cmId);
+    return CoreQuestionHelper.instance.clearTmpData(this.records(), AddonModQuizProvider.COMPONENT, this.cmId);
   }
 
   /** Whether the site would pass over them without a word. */
@@ -54,6 +70,8 @@ export class AddonModQuizPageAnswers {
   /** Another page is shown. */
   begin(): void {
     this.mayHaveArrived = false;
+    this.found = undefined;
+    this.overtaken.clear();
   }
 
   sendingFailed(): void {
@@ -65,48 +83,71 @@ export class AddonModQuizPageAnswers {
    * this one, and what is changed on it must not pass for an answer to the state before.
    */
   wereTaken(): void {
-    const records = this.questions().map((question) => question.question());
-    const checks = CoreQuestion.instance.getSequenceChecks(records);
+    const checks = CoreQuestion.instance.getSequenceChecks(this.records());
     Object.values(checks).forEach((check) => (check.value = UNKNOWN_CHECK));
     this.replaceChecks(checks);
+    this.found = this.readForm();
   }
 
   /** Puts the present sequence checks into the form. */
   async refreshChecks(): Promise<void> {
-    this.replaceChecks(await this.readChecks());
+    const checks = await this.readChecks();
+    const answers = this.readForm();
+    Object.entries(checks)
+      .filter(([, { name, value }]) => answers[name] !== value)
+      .forEach(([slot]) => this.overtaken.add(Number(slot)));
+    this.replaceChecks(checks);
   }
 
   /** Whether the questions were answered somewhere else since the page was opened. */
-  async wereOvertaken(): Promise<boolean> {
-    const checks = await this.readChecks();
-    const answers = this.read();
-    const hasGoneOn = Object.values(checks).some(({ name, value }) => answers[name] && answers[name] !== value);
+  areOlderThan(checks: CoreQuestionSequenceChecks): boolean {
+    const answers = this.readForm();
+    const haveGoneOn = Object.values(checks).some(({ name, value }) => answers[name] && answers[name] !== value);
     // What was sent from here without an answer isn't news.
-    if (hasGoneOn && !this.mayHaveArrived) {
-      return true;
-    }
-    this.replaceChecks(checks);
-    return false;
+    return haveGoneOn && !this.mayHaveArrived;
+  }
+
+  /** Those of the site at this moment. Fails when it can't be asked. */
+  async readChecks(): Promise<CoreQuestionSequenceChecks> {
+    return CoreQuestion.instance.getSequenceChecks(await this.session.readQuestionsOnSite());
+  }
+
+  replaceChecks(checks: CoreQuestionSequenceChecks): void {
+    this.mayHaveArrived = false;
+    this.questions().forEach((question) => question.replaceSequenceCheck(checks));
+  }
+
+  private readForm(): CoreQuestionAnswers {
+    return CoreQuestionHelper.instance.getAnswersFromForm(this.form()?.nativeElement);
+  }
+
+  private records(): CoreQuestionRecord[] {
+    return this.questions().map((question) => question.question());
+  }
+
+  private wasTouched(question: CoreQuestionRecord, answers: CoreQuestionAnswers): boolean {
+    const files = question.responsefileareas?.find(({ area }) => area === 'attachments')?.files ?? [];
+    const own = (all: CoreQuestionAnswers): string =>
+      JSON.stringify(this.fieldsOf(question, all).filter(([name]) => !name.endsWith(':sequencecheck')));
+    return (
+      (!!this.found && own(this.found) !== own(answers)) ||
+      CoreFileUploader.instance.areFileListDifferent(question.attachments ?? files, files)
+    );
+  }
+
+  private fieldsOf({ slot }: CoreQuestionRecord, answers: CoreQuestionAnswers): [name: string, value: string][] {
+    const prefix = `q${this.session.played.attempt.uniqueid}:${slot}_`;
+    return Object.entries(answers).filter(([name]) => name.startsWith(prefix));
   }
 
   private prepareFor(offline: boolean): Promise<CoreQuestionAnswers> {
-    const records = this.questions().map((question) => question.question());
     return CoreQuestionHelper.instance.prepareAnswers(
-      records,
+      this.records(),
       this.read(),
       offline,
       AddonModQuizProvider.COMPONENT,
       this.cmId,
     );
-  }
-
-  private async readChecks(): Promise<CoreQuestionSequenceChecks> {
-    return CoreQuestion.instance.getSequenceChecks(await this.session.readQuestionsOnSite());
-  }
-
-  private replaceChecks(checks: CoreQuestionSequenceChecks): void {
-    this.mayHaveArrived = false;
-    this.questions().forEach((question) => question.replaceSequenceCheck(checks));
   }
 
   private get cmId(): number {

@@ -27,7 +27,7 @@ import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizAttemptView, SUMMARY } from './attempt-view';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizDeadline } from './deadline';
-import { AddonModQuizHandIn, AddonModQuizHandInOptions, isAlreadyClosed } from './hand-in';
+import { AddonModQuizHandIn, AddonModQuizHandInOptions, isAlreadyClosed, isSessionOver } from './hand-in';
 import { AddonModQuizPageAnswers } from './page-answers';
 import { AddonModQuizSession } from './session';
 
@@ -55,6 +55,7 @@ const TIME_UP_RETRY = 5;
   ],
   templateUrl: './player.html',
   styleUrl: './player.css',
+  host: { '(document:visibilitychange)': 'appIsBack()' },
 })
 export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNavigationHost {
   readonly quizId = input.required({ transform: idParam });
@@ -154,6 +155,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     if (this.isCovered) {
       this.isCovered = false;
       void (this.forceLeave ? this.goBack() : this.comeBack());
+    }
+  }
+
+  protected appIsBack(): void {
+    if (!document.hidden && !this.isCovered) {
+      void this.comeBack();
     }
   }
 
@@ -279,6 +286,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   /** The attempt may have gone on elsewhere meanwhile. */
   private async comeBack(): Promise<void> {
+    await this.working;
     if (!this.isAnswering()) {
       return;
     }
@@ -286,14 +294,24 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     if (this.offline()) {
       return;
     }
-    const { attempt } = this.session.played;
+    const { working } = this;
     try {
-      if (await this.answers.wereOvertaken()) {
-        // What was answered elsewhere is newer.
-        await this.autoSave.forgetPage();
-        await this.loadPage(attempt.currentpage);
+      const checks = await this.answers.readChecks();
+      if (working !== this.working) {
+        // The page is on its way to the site.
+        return;
+      }
+      if (this.answers.areOlderThan(checks)) {
+        await this.whileBusy('core.loading', async () => {
+          // What is only on the device comes back with the page.
+          await this.autoSave.settle();
+          await this.loadPage(this.session.played.attempt.currentpage);
+        });
         void CoreDomUtils.instance.showAlertTranslated('core.notice', 'addon.mod_quiz.changedelsewhere');
-      } else if (this.autoSave.hasUnsaved()) {
+        return;
+      }
+      this.answers.replaceChecks(checks);
+      if (this.autoSave.hasUnsaved()) {
         // They didn't reach the site when the user left.
         await this.autoSave.save();
       }
@@ -477,9 +495,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   /** @returns Whether the page may close. */
   private async saveBeforeLeaving(): Promise<boolean> {
-    if (!(await CoreUtils.instance.promiseWorks(this.whileBusy('core.sending', () => this.sendPage())))) {
-      const question: string = Translate.instance.instant('addon.mod_quiz.confirmleavequizonerror');
-      await CoreDomUtils.instance.showConfirm(question);
+    try {
+      await this.whileBusy('core.sending', () => this.sendPage());
+    } catch (error) {
+      // Who has to sign in again comes back to this page.
+      if (!isSessionOver(error)) {
+        await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_quiz.confirmleavequizonerror'));
+      }
       // What is on the device is sent later.
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
     }
