@@ -42,6 +42,30 @@ function isExpiredTokenError({ errorcode, message }: CoreWSErrorSource): boolean
   );
 }
 
+/** By these codes the site asks something of the user. What is stored answers for it meanwhile, unless it is final. */
+const demands: ReadonlyMap<string, { event: string; message: string; isFinal?: true }> = new Map([
+  ['userdeleted', { event: CoreEvents.USER_DELETED, message: 'core.userdeleted', isFinal: true }],
+  [
+    'forcepasswordchangenotice',
+    { event: CoreEvents.PASSWORD_CHANGE_FORCED, message: 'core.forcepasswordchangenotice' },
+  ],
+  ['usernotfullysetup', { event: CoreEvents.USER_NOT_FULLY_SETUP, message: 'core.usernotfullysetup' }],
+  [
+    'sitepolicynotagreed',
+    { event: CoreEvents.SITE_POLICY_NOT_AGREED, message: 'core.login.sitepolicynotagreederror', isFinal: true },
+  ],
+]);
+
+function isMissingRight({ exception, errorcode }: CoreWSErrorSource): boolean {
+  return exception === 'required_capability_exception' || errorcode === 'nopermission' || errorcode === 'notingroup';
+}
+
+/** Some sites send these in place of a text. */
+const codesAsMessages: ReadonlyMap<string, string> = new Map([
+  ['error/nopermission', 'core.nopermissionerror'],
+  ['error/notingroup', 'core.notingroup'],
+]);
+
 /** The road of each request: shared with an equal one, answered from the cache, or sent; and what follows a failure. */
 export class CoreSiteRequests {
   protected readonly ongoingRequests = new Map<string, OngoingRequest>();
@@ -200,44 +224,38 @@ export class CoreSiteRequests {
       // Without its message "accessexception" would say that the site refused the request itself.
       error.errorcode = 'invalidtoken';
       error.message = translate('core.lostconnection');
-    } else if (error.errorcode === 'userdeleted') {
-      CoreEvents.trigger(CoreEvents.USER_DELETED, { params: call.data }, siteId);
-      error.message = translate('core.userdeleted');
-      throw error;
-    } else if (error.errorcode === 'forcepasswordchangenotice') {
-      CoreEvents.trigger(CoreEvents.PASSWORD_CHANGE_FORCED, {}, siteId);
-      error.message = translate('core.forcepasswordchangenotice');
-    } else if (error.errorcode === 'usernotfullysetup') {
-      CoreEvents.trigger(CoreEvents.USER_NOT_FULLY_SETUP, {}, siteId);
-      error.message = translate('core.usernotfullysetup');
-    } else if (error.errorcode === 'sitepolicynotagreed') {
-      CoreEvents.trigger(CoreEvents.SITE_POLICY_NOT_AGREED, {}, siteId);
-      error.message = translate('core.login.sitepolicynotagreederror');
-      throw error;
-    } else if (error.errorcode === 'dmlwriteexception' && CoreTextUtils.instance.hasUnicodeData(call.data)) {
+      return this.useEmergencyCache(call, error, isRefusal);
+    }
+
+    const demand = demands.get(error.errorcode ?? '');
+    if (demand) {
+      CoreEvents.trigger(demand.event, error.errorcode === 'userdeleted' ? { params: call.data } : {}, siteId);
+      error.message = translate(demand.message);
+      if (demand.isFinal) {
+        throw error;
+      }
+      return this.useEmergencyCache(call, error, isRefusal);
+    }
+
+    if (error.errorcode === 'dmlwriteexception' && CoreTextUtils.instance.hasUnicodeData(call.data)) {
       // Also when another call found it out meanwhile: this one still went out with them.
       this.site.cleanUnicode = true;
       return this.request(run.method, run.data, preSets);
-    } else if (
-      error.exception === 'required_capability_exception' ||
-      error.errorcode === 'nopermission' ||
-      error.errorcode === 'notingroup'
-    ) {
-      if (error.message === 'error/nopermission') {
-        error.message = translate('core.nopermissionerror');
-      } else if (error.message === 'error/notingroup') {
-        error.message = translate('core.notingroup');
-      }
+    }
+    if (isMissingRight(error)) {
+      const message = codesAsMessages.get(error.message);
+      error.message = message ? translate(message) : error.message;
       this.store(call, toRecord(error));
       throw error;
-    } else if (error.errorcode && preSets.cacheErrors?.includes(error.errorcode)) {
+    }
+    if (error.errorcode && preSets.cacheErrors?.includes(error.errorcode)) {
       this.store(call, toRecord(error));
       throw error;
-    } else if (preSets.emergencyCache === false) {
+    }
+    if (preSets.emergencyCache === false) {
       this.logger.debug(`WS call '${call.method}' failed. Emergency cache is forbidden, rejecting.`);
       throw error;
     }
-
     return this.useEmergencyCache(call, error, isRefusal);
   }
 
