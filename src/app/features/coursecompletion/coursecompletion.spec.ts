@@ -8,6 +8,7 @@ import { AddonCourseCompletionModule } from './coursecompletion.module';
 import { AddonCourseCompletionReportPage } from './pages/report/report';
 
 const COURSE = 2;
+const SELF_COMPLETION = 'core_completion_mark_course_self_completed';
 
 describe('the completion of a course', () => {
   setUpClient(
@@ -15,8 +16,13 @@ describe('the completion of a course', () => {
     ...providePages([{ path: 'completion/:courseId', component: AddonCourseCompletionReportPage }]),
   );
 
-  it('is declared by the user, and the report follows', async () => {
-    await signIn(demoSite());
+  it.each([
+    ['is declared by the user, and the report follows', []],
+    ['shows in the report also when only the answer was lost', [{ kind: 'lost', function: SELF_COMPLETION } as const]],
+  ])('%s', async (_rule, faults) => {
+    const demo = demoSite();
+    await signIn(demo);
+    await demo.control({ faults });
     await openPages(`/completion/${COURSE}`);
     await expect.element(page.getByText('Not yet started')).toBeVisible();
     const complete = page.getByRole('button', { name: 'Complete course' });

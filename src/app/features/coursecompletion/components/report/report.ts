@@ -102,11 +102,13 @@ export class AddonCourseCompletionReportComponent implements OnInit {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.coursecompletion.confirmcomplete'));
       loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
       await AddonCourseCompletion.instance.markCourseAsSelfCompleted(this.courseId());
-      await this.reload();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.coursecompletion.couldnotcomplete', true);
-    } finally {
-      void loading?.dismiss();
+    }
+    if (loading) {
+      // Also after a failure: only the answer may have been lost.
+      await this.reload();
+      void loading.dismiss();
     }
   }
 

@@ -123,8 +123,11 @@ export class AddonFilesListPage implements OnInit {
       await AddonFilesHelper.instance.uploadPrivateFile(this.folder.data()?.info);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.fileuploader.errorwhileadding', true);
-      return;
+      if (CoreDomUtils.instance.isCanceledError(error)) {
+        return;
+      }
     }
+    // Also after a failure: only the answer may have been lost, and the file is there.
     await this.refreshFiles();
   }
 
