@@ -155,6 +155,7 @@ export class CoreFilepoolProvider {
   readonly invalidateFilesByComponent = this.files.invalidateFilesByComponent.bind(this.files);
   readonly removeFileById = this.files.removeFileById.bind(this.files);
   readonly removeFilesByComponent = this.packages.removeFilesByComponent.bind(this.packages);
+  readonly removeFormerFiles = this.files.removeFormerFiles.bind(this.files);
   readonly removeFileByUrl = this.files.removeFileByUrl.bind(this.files);
 
   // Fetching a file now

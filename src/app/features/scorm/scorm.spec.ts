@@ -201,11 +201,23 @@ describe('SCORM packages', () => {
   });
 
   it('what the site refuses stays, and waits until the learner tries again', async () => {
-    await AddonModScormOffline.instance.saveTracks(place(1), 999, [{ element: 'cmi.comments', value: 'hello' }]);
-    const { updated, warnings } = await AddonModScormSync.instance.sync(scorm.id);
-    expect([updated, warnings.length]).toEqual([false, 1]);
+    const refusal = { errorcode: 'closed', message: 'Closed.' };
+    await demo.control({ faults: [{ kind: 'error', function: 'mod_scorm_insert_scorm_tracks', error: refusal }] });
+    await save(1, 'JACKETS', { 'cmi.comments': 'hello' });
+    expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: false, warnings: ['Closed.'] });
     expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([1]);
     expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toEqual([]);
+  });
+
+  it('what was done in a part that is gone from the package does not hold up the rest', async () => {
+    const tracks = [{ element: 'cmi.comments', value: 'hello' }];
+    await AddonModScormOffline.instance.startAttempt(place(1));
+    await AddonModScormOffline.instance.saveTracks(place(1), 999, tracks);
+    await AddonModScormOffline.instance.startAttempt(place(2));
+    await save(2, 'JACKETS', { 'cmi.core.lesson_location': '2' });
+    const { updated, warnings } = await AddonModScormSync.instance.sync(scorm.id);
+    expect([updated, warnings.length]).toEqual([true, 1]);
+    expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
   });
 
   it('plays an older copy without a network, and keeps only the newest', async () => {
@@ -276,6 +288,13 @@ describe('SCORM packages', () => {
       const attempt = () => AddonModScorm.instance.getScormUserData(scorm.id, 1, options);
       const numbers = await idOf('NUMBERS');
       await eventually(async () => expect((await attempt())[numbers].userdata['status']).toBe('completed'));
+    });
+
+    it('goes on to the part that the one before opens only at its end', async () => {
+      await open();
+      (await beginSco()).LMSSetValue('cmi.core.lesson_status', 'completed');
+      await page.getByRole('button', { name: 'Next' }).click();
+      await eventually(() => expect(title()).toBe('Man overboard'));
     });
 
     it('keeps what a part has not saved yet when the phone hides the page', async () => {

@@ -14,7 +14,7 @@ import {
   LINKS_TABLE_NAME,
 } from './database';
 import { getFileEventName, notifyFileDeleted } from './events';
-import { fixComponentId, getFileIdByUrl, getOldPackageDirNameByUrl, getPackageDirNameByUrl } from './ids';
+import { fixComponentId, getFileArea, getFileIdByUrl, getOldPackageDirNameByUrl, getPackageDirNameByUrl } from './ids';
 import { ONE_OF_FILES, RowReader } from './row-reader';
 
 type ComponentId = number | string | null;
@@ -364,6 +364,28 @@ export class FilepoolFiles {
   async removeFilesByComponent(siteId: string, component: string, componentId?: ComponentId): Promise<void> {
     const links = await this.getComponentFiles(await this.db(siteId), component, componentId);
     await Promise.all(links.map(({ fileId }) => this.removeFileById(siteId, fileId)));
+  }
+
+  /**
+   * Removes what the site no longer has: files of the component that lie in the same places of the site as these, but are
+   * none of them.
+   *
+   * @param current All that the places hold now.
+   */
+  async removeFormerFiles(
+    siteId: string,
+    current: readonly CoreWSFileRecord[],
+    component: string,
+    componentId?: ComponentId,
+  ): Promise<void> {
+    const fixed = await Promise.all(current.map(({ fileurl = '' }) => this.fixPluginfileURL(siteId, fileurl)));
+    const ids = new Set(fixed.map(({ fileurl }) => getFileIdByUrl(fileurl)));
+    const areas = new Set(fixed.map(({ fileurl }) => getFileArea(fileurl)));
+    const stored = await this.getFilesByComponent(siteId, component, componentId);
+    const former = stored.filter(
+      ({ fileId, url }) => !ids.has(fileId) && getFileArea(url) && areas.has(getFileArea(url)),
+    );
+    await Promise.all(former.map(({ fileId }) => this.removeFileById(siteId, fileId)));
   }
 
   async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {

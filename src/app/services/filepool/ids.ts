@@ -103,6 +103,11 @@ export function getPluginFileArgs(url: string): string[] | undefined {
   return args.length < 3 ? undefined : args;
 }
 
+/** The place of a site file: all files of a folder have the same. Nothing for files from elsewhere. */
+export function getFileArea(url: string): string | undefined {
+  return getPluginFileArgs(withoutAccessKey(url))?.slice(0, 3).join('/');
+}
+
 export function removeRevisionFromUrl(url: string): string {
   const args = getPluginFileArgs(url);
   return args ? CorePluginFile.instance.removeRevisionFromUrl(url, args) : url;

@@ -144,6 +144,9 @@ export class CoreCourseModuleDownloads {
         : module;
       const files = [...filesOf(current), ...((await handler.download?.(current, courseId, options)) ?? [])];
       await CoreFilepool.instance.addFilesToQueue(siteId, files, component, module.id);
+      if (handler.hasContents) {
+        await ignoreErrors(CoreFilepool.instance.removeFormerFiles(siteId, files, component, module.id));
+      }
       return undefined;
     });
   }

@@ -45,6 +45,13 @@ describe('modules on the device', () => {
     await downloads.invalidateCourseUpdates(COURSE);
     expect((await state(page)).status).toBe('outdated');
 
+    // What the teacher has taken out meanwhile goes with the next download.
+    const former = { url: picture.fileurl!.replace('notebook', 'old-notebook') };
+    await CoreFilepool.instance.addFileToPool(site.getId(), 'former', former);
+    await CoreFilepool.instance.addFileLink(site.getId(), 'former', 'mod_page', page.id);
+    await downloads.downloadModule(page, COURSE);
+    expect(await stored()).toHaveLength(2);
+
     await downloads.deleteModuleData(page, COURSE);
     expect((await state(page)).status).toBe('notdownloaded');
     expect(await stored()).toHaveLength(0);

@@ -50,12 +50,32 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
     await this.collectLeftBehind(item, siteId);
     const [entry] = await AddonModScormOffline.instance.outbox.list(item, siteId);
-    const outdated = CoreApp.instance.isOnline() ? await this.dropOutdated(Number(item), siteId) : [];
+    const isOnline = CoreApp.instance.isOnline();
+    const gone = isOnline ? await this.dropGone(Number(item), entry.data.cmId, siteId) : [];
+    const outdated = isOnline ? await this.dropOutdated(Number(item), siteId) : [];
     const { updated, warnings } = await this.send(Number(item), siteId);
     if (updated) {
       await ignoreErrors(CoreCourse.instance.moduleMayBeDone(entry.data.courseId, entry.data.cmId, siteId));
     }
-    return { updated, warnings: [...outdated, ...warnings] };
+    return { updated, warnings: [...gone, ...outdated, ...warnings] };
+  }
+
+  /** What was done in a part that the package no longer has can never be sent, and would hold up all that follows. */
+  private async dropGone(scormId: number, cmId: number, siteId: string): Promise<string[]> {
+    const { outbox } = AddonModScormOffline.instance;
+    const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const scoes = new Set((await AddonModScorm.instance.getScoes(scormId, options)).map(({ id }) => id));
+    const saves = await AddonModScormOffline.instance.list('save', scormId, siteId);
+    const gone = saves.filter(({ data }) => scoes.size && !scoes.has(data.scoId));
+    if (!gone.length) {
+      return [];
+    }
+    await Promise.all(gone.map((save) => outbox.remove(save, siteId)));
+    const left = await AddonModScormOffline.instance.getAttempts(scormId, siteId);
+    const beginnings = await AddonModScormOffline.instance.list('new', scormId, siteId);
+    const empty = beginnings.filter(({ data }) => !left.includes(data.attempt));
+    await Promise.all(empty.map((beginning) => outbox.remove(beginning, siteId)));
+    return [translate('addon.mod_scorm.warningpartgone')];
   }
 
   /** What the learner has finished elsewhere meanwhile stays finished. Gives what to say of it. */

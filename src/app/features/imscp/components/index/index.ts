@@ -13,6 +13,7 @@ import type { CoreActivityRecord } from '@/core/courses/services/activity-record
 import { publishContents } from '@/core/courses/services/content-pages';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreUrlUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModImscpTocPage } from '../../pages/toc/toc';
@@ -63,8 +64,8 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   /** What is published: a page that is being read loads anew only when something has changed. */
   private published = '';
 
-  /** Headings have no page of their own. */
-  private readonly pages = computed(() => this.items().flatMap(({ href }) => href ?? []));
+  /** Headings have no page of their own, or that of the entry below them: going on must not stop there. */
+  private readonly pages = computed(() => [...new Set(this.items().flatMap(({ href }) => href ?? []))]);
   private readonly place = computed(() => this.pages().indexOf(this.current() ?? ''));
   protected readonly previousItem = computed(() => this.pages()[this.place() - 1]);
   protected readonly nextItem = computed(() => this.pages()[this.place() + 1]);
@@ -86,9 +87,11 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   }
 
   protected loadItem(href: unknown): void {
-    const [, path, place] = /^([^?#]*)(.*)$/.exec(String(href)) ?? [];
-    this.current.set(String(href));
-    this.src.set(this.publication?.addressOf(path, place) ?? '');
+    const address = String(href);
+    const [, path, place] = /^([^?#]*)(.*)$/.exec(address) ?? [];
+    const isOutside = CoreUrlUtils.instance.isHttpURL(address);
+    this.current.set(address);
+    this.src.set(isOutside ? address : (this.publication?.addressOf(path, place) ?? ''));
   }
 
   protected override showKnown(): Promise<CoreActivityRecord> {

@@ -137,6 +137,7 @@ export class AddonModScormPlayerPage implements OnInit {
   private player?: AddonModScormPackagePlayer;
   /** One SCO ends before the next begins. */
   private changing: Promise<unknown> = Promise.resolve();
+  private isTurning = false;
   private sending: Promise<unknown> = Promise.resolve();
   private hasSent = false;
 
@@ -172,6 +173,21 @@ export class AddonModScormPlayerPage implements OnInit {
       await this.close();
     }
     this.loaded.set(true);
+  }
+
+  /** For the buttons. A second tap while the page turns would end the SCO that comes before it was seen. */
+  protected async turnTo(sco: unknown): Promise<void> {
+    if (this.isTurning) {
+      return;
+    }
+    this.isTurning = true;
+    const isNext = sco === this.nextSco();
+    await this.changing;
+    await this.player?.endSco();
+    // What the SCO has saved at its end may have opened the one behind it.
+    this.choose(isNext ? (this.nextSco() ?? sco) : sco);
+    await this.changing;
+    this.isTurning = false;
   }
 
   protected choose(sco: unknown): void {
