@@ -1,12 +1,14 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
   Injector,
   ViewChild,
   ViewContainerRef,
   afterNextRender,
   inject,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { defineCustomElement } from '@ionic/core/components/ion-router-outlet.js';
 import { IonRouterOutlet } from './framework';
 import { bringFocusTo, rememberFocus } from './page-focus';
@@ -31,10 +33,12 @@ export class CoreRouterOutletComponent extends IonRouterOutlet {
   @ViewChild('outletContent', { read: ViewContainerRef, static: true }) override outletContent!: ViewContainerRef;
 
   private readonly injector = inject(Injector);
+  private readonly life = inject(DestroyRef);
 
   override ngOnInit(): void {
     this.stackWillChange.subscribe(rememberFocus);
-    this.stackDidChange.subscribe(({ enteringView }) =>
+    // Its last page can arrive when the outlet itself is gone, as after the end of a session.
+    this.stackDidChange.pipe(takeUntilDestroyed(this.life)).subscribe(({ enteringView }) =>
       // A list that was covered shows again with the next rendering.
       afterNextRender(() => bringFocusTo(enteringView.element), { injector: this.injector }),
     );

@@ -31,6 +31,7 @@ import {
   CoreUserProfileFieldComponent,
   CoreUserProfileFieldDelegate,
 } from '@/core/profile-fields';
+import { askBeforeLeaving } from '@/services/leave-checks';
 import type { CoreCountry } from '@/services/utils/utils';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -131,6 +132,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
       ]),
     ),
   );
+
+  constructor() {
+    askBeforeLeaving({ hasChanges: () => this.signupForm.dirty });
+  }
 
   async ngOnInit(): Promise<void> {
     await this.load();
@@ -321,6 +326,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     if (reply.success) {
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.signupFormElement(), true);
       const message = Translate.instance.instant('core.login.emailconfirmsent', { $a: email });
+      this.signupForm.markAsPristine();
       await CoreNavigator.instance.back();
       void CoreDomUtils.instance.showAlert(Translate.instance.instant('core.success'), message);
       return;
