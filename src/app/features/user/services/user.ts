@@ -44,7 +44,7 @@ export class CoreUserProvider {
     await ignoreErrorsExcept('userdeleted', this.logProfileView(userId, course, site.getId()));
     throw course
       ? new CoreUserNotEnrolledError(translatedError('core.notenrolledprofile').message)
-      : translatedError('core.user.errorloaduser');
+      : translatedError('core.user.detailsnotavailable');
   }
 
   /** For names and pictures beside what people wrote: also of those who have left the course. */

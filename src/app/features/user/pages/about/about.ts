@@ -10,15 +10,17 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserProfileFieldComponent, CoreUserProfileFieldDelegate } from '@/core/profile-fields';
 import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { getCountryName } from '@/services/utils/utils/countries';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserProvider } from '../../services/user';
@@ -40,6 +42,7 @@ interface Detail {
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreLinkDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreUserProfileFieldComponent,
@@ -59,8 +62,12 @@ export class CoreUserAboutPage implements OnInit {
   readonly userId = input.required({ transform: idParam });
   readonly courseId = input(undefined, { transform: numberParam });
 
-  protected readonly user = signal<CoreUserProfile | undefined>(undefined);
-  protected readonly userLoaded = signal(false);
+  protected readonly profile = new CoreScreenData(
+    (options) => CoreUser.instance.getUserProfile(this.userId(), this.courseId(), options),
+    'core.user.errorloaduser',
+  );
+  protected readonly user = this.profile.data;
+  protected readonly userLoaded = this.profile.isLoaded;
 
   protected readonly contact = computed(() => withText(contactOf(this.user())));
   protected readonly details = computed(() => {
@@ -81,33 +88,22 @@ export class CoreUserAboutPage implements OnInit {
   /** Right after the start, kinds of fields that plugins of the site bring are still to come. */
   private readonly allKindsKnown = signal(false);
 
-  async ngOnInit(): Promise<void> {
+  ngOnInit(): void {
     void this.fields.allHandlersKnown().then(() => this.allKindsKnown.set(true));
-    await this.loadUser();
+    void this.profile.open();
   }
 
   protected async refreshUser(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(CoreUser.instance.invalidateUserProfile(this.userId()));
-    const user = await this.loadUser();
-    if (user) {
+    const former = this.user();
+    await this.profile.reload();
+    const user = this.user();
+    if (user && user !== former) {
       // The profile below shows the same person.
       const data: CoreUserProfileRefreshedData = { userId: this.userId(), courseId: this.courseId(), user };
       CoreEvents.trigger(CoreUserProvider.PROFILE_REFRESHED, data, CoreSites.instance.getCurrentSiteId());
     }
     void refresher.target.complete();
-  }
-
-  private async loadUser(): Promise<CoreUserProfile | undefined> {
-    try {
-      const user = await CoreUser.instance.getUserProfile(this.userId(), this.courseId());
-      this.user.set(user);
-      return user;
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloaduser', true);
-      return undefined;
-    } finally {
-      this.userLoaded.set(true);
-    }
   }
 }
 

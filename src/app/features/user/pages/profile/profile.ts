@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, OnInit, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -13,12 +13,15 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreUserDelegate, CoreUserProfileHandlerToDisplay } from '@/core/user/services/user-delegate';
 import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/services/user-records';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -26,11 +29,19 @@ import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from '../../services/user';
 import { CoreUserHelper } from '../../services/user-helper';
 
+/** Without a `user` either the account is gone, or the person isn't in the course. */
+interface Profile {
+  user?: CoreUserProfile;
+  isDeleted?: boolean;
+  isEnrolled?: boolean;
+}
+
 /** A person as seen from a course or from the site, with what features offer about them. */
 @Component({
   selector: 'page-core-user-profile',
   imports: [
     CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreUserAvatarComponent,
@@ -59,10 +70,14 @@ export class CoreUserProfilePage implements OnInit {
     },
   });
 
-  protected readonly user = signal<CoreUserProfile | undefined>(undefined);
-  protected readonly userLoaded = signal(false);
-  protected readonly isDeleted = signal(false);
-  protected readonly isEnrolled = signal(true);
+  protected readonly profile = new CoreScreenData<Profile>(
+    (options) => this.readProfile(options),
+    'core.user.errorloaduser',
+  );
+  protected readonly userLoaded = this.profile.isLoaded;
+  protected readonly user = computed(() => this.profile.data()?.user);
+  protected readonly isDeleted = computed(() => !!this.profile.data()?.isDeleted);
+  protected readonly isEnrolled = computed(() => this.profile.data()?.isEnrolled ?? true);
   protected readonly address = computed(() => {
     const { address, city, country } = this.user() ?? {};
     return CoreUserHelper.instance.getAddressText(address, city, country);
@@ -79,8 +94,9 @@ export class CoreUserProfilePage implements OnInit {
     );
   });
 
+  private readonly shownUserId = computed(() => this.user()?.id);
   private readonly handlers = signal<readonly CoreUserProfileHandlerToDisplay[]>([]);
-  protected readonly isLoadingHandlers = signal(false);
+  protected readonly isLoadingHandlers = signal(true);
   protected readonly communicationHandlers = this.handlersOf(CoreUserDelegate.TYPE_COMMUNICATION);
   protected readonly newPageHandlers = this.handlersOf(CoreUserDelegate.TYPE_NEW_PAGE);
   protected readonly actionHandlers = this.handlersOf(CoreUserDelegate.TYPE_ACTION);
@@ -94,11 +110,16 @@ export class CoreUserProfilePage implements OnInit {
       ({ userId, courseId, user }) => {
         // Roles belong to a course: what was read for another one must not replace them.
         if (userId === this.userId() && courseId === this.courseId() && this.user()) {
-          this.user.set(user);
+          this.profile.show({ user });
         }
       },
       CoreSites.instance.getCurrentSiteId(),
     );
+    effect(() => {
+      if (this.shownUserId()) {
+        untracked(() => this.loadHandlers());
+      }
+    });
     inject(DestroyRef).onDestroy(() => {
       observer.off();
       this.handlersSubscription?.unsubscribe();
@@ -106,7 +127,7 @@ export class CoreUserProfilePage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
-    await this.loadUser();
+    await this.profile.open();
     if (this.user()) {
       void this.tellSite();
     }
@@ -114,7 +135,8 @@ export class CoreUserProfilePage implements OnInit {
 
   protected async refreshUser(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(CoreUser.instance.invalidateUserProfile(this.userId()));
-    await this.loadUser();
+    await this.profile.reload();
+    this.loadHandlers();
     void refresher.target.complete();
   }
 
@@ -134,40 +156,37 @@ export class CoreUserProfilePage implements OnInit {
     try {
       const { itemid } = await CoreFileUploaderHelper.instance.selectAndUploadFile(undefined, images);
       const profileimageurl = await CoreUser.instance.setProfilePicture(itemid, this.userId());
-      this.user.update((user) => user && { ...user, profileimageurl });
+      this.profile.data.update((profile) => profile?.user && { user: { ...profile.user, profileimageurl } });
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorpicture', true);
     }
   }
 
-  private async loadUser(): Promise<void> {
-    let isDeleted = false;
-    let isEnrolled = true;
+  private async readProfile(options: CoreReadOptions): Promise<Profile> {
     try {
-      const user = await CoreUser.instance.getUserProfile(this.userId(), this.courseId());
-      this.user.set(user);
-      this.loadHandlers(user);
+      return { user: await CoreUser.instance.getUserProfile(this.userId(), this.courseId(), options) };
     } catch (error) {
-      isDeleted = isDeletedError(error);
-      isEnrolled = !(error instanceof CoreUserNotEnrolledError);
-      if (!isDeleted && isEnrolled) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorloaduser', true);
+      if (isDeletedError(error)) {
+        return { isDeleted: true };
       }
+      if (error instanceof CoreUserNotEnrolledError) {
+        return { isEnrolled: false };
+      }
+      throw error;
     }
-    this.isDeleted.set(isDeleted);
-    this.isEnrolled.set(isEnrolled);
-    this.userLoaded.set(true);
   }
 
-  private loadHandlers(user: CoreUserProfile): void {
-    // At a refresh the entries stay until all have answered again.
-    const isRefresh = this.userLoaded();
+  private loadHandlers(): void {
+    const user = this.user();
+    if (!user) {
+      return;
+    }
     this.handlersSubscription?.unsubscribe();
-    this.isLoadingHandlers.set(!isRefresh);
     this.handlersSubscription = this.delegate
       .observeProfileHandlers(user, this.courseId())
       .subscribe(({ handlers, loaded }) => {
-        if (loaded || !isRefresh) {
+        // At a refresh the entries stay until all have answered again.
+        if (loaded || this.isLoadingHandlers()) {
           this.handlers.set(handlers);
           this.isLoadingHandlers.set(!loaded);
         }
@@ -180,7 +199,7 @@ export class CoreUserProfilePage implements OnInit {
     } catch (error) {
       // What is kept on the device outlives the account.
       if (isDeletedError(error)) {
-        this.isDeleted.set(true);
+        this.profile.show({ isDeleted: true });
       }
     }
   }
