@@ -374,6 +374,15 @@ describe('CoreSite', () => {
     expect([fromCache.status, fromSite.status]).toEqual(['rejected', 'fulfilled']);
   });
 
+  it('reads from the cache alone without waiting for a slow site that is asked for the same', async () => {
+    await readConfig();
+    await demo.control({ faults: [{ kind: 'slow', delay: 1500 }] });
+    const asked = readConfig({ getFromCache: false }).then(() => 'site');
+    const known = readConfig({ forceOffline: true }).then(() => 'device');
+    expect(await Promise.race([asked, known])).toBe('device');
+    await asked;
+  });
+
   it('opens one page of six minutes signed in', async () => {
     const page = `${demo.url}/course/view.php?id=2&x=1`;
     const url = await site.getAutoLoginUrl(page, false);

@@ -3,6 +3,7 @@ import { CoreError } from '@/classes/errors';
 import { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
+import { ReadingStrategy, getReadingStrategyPreSets } from './sites/reading-strategy';
 import { allPromises } from './utils/utils/promises';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -65,13 +66,14 @@ export class CoreGroupsProvider {
     userId?: number,
     siteId?: string,
     ignoreCache = false,
+    readingStrategy?: ReadingStrategy,
   ): Promise<CoreActivityAllowedGroupsResult> {
     const site = await CoreSites.instance.getSite(siteId);
     const user = userId || site.getUserId();
     const result = await site.read<Partial<CoreActivityAllowedGroupsResult>>(
       'core_group_get_activity_allowed_groups',
       { cmid: cmId, userid: user },
-      preSets(this.getActivityAllowedGroupsCacheKey(cmId, user), ignoreCache),
+      preSets(this.getActivityAllowedGroupsCacheKey(cmId, user), ignoreCache, readingStrategy),
     );
     if (!result.groups) {
       throw new CoreError('Activity allowed groups not found.');
@@ -222,11 +224,11 @@ function canAskForAllCourses(site: CoreSite): boolean {
   return site.isVersionGreaterEqualThan('3.6');
 }
 
-function preSets(cacheKey: string, ignoreCache = false): CoreSiteRequestPreSets {
+function preSets(cacheKey: string, ignoreCache = false, strategy?: ReadingStrategy): CoreSiteRequestPreSets {
   return {
     cacheKey,
     updateFrequency: CoreSite.FREQUENCY_RARELY,
-    ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+    ...getReadingStrategyPreSets(ignoreCache ? ReadingStrategy.OnlyNetwork : strategy),
   };
 }
 

@@ -56,6 +56,8 @@ export class CoreSyncBlockedError extends CoreError {
 export class CoreSyncProvider {
   /** Names of operations, by site and item. */
   protected readonly blocks = new Map<string, Map<string, Set<string>>>();
+  /** What waits until an item isn't edited any more, by site and item. */
+  protected readonly postponed = new Map<string, () => void>();
   /** Synchronisations under way, by site and item. */
   protected readonly runs = new Map<string, Promise<unknown>>();
 
@@ -83,6 +85,17 @@ export class CoreSyncProvider {
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): void {
     this.blocks.get(siteId)?.get(this.getUniqueSyncBlockId(component, id))?.delete(operation);
+    if (!this.isBlocked(component, id, siteId)) {
+      const key = this.getRunKey(component, id, siteId);
+      const work = this.postponed.get(key);
+      this.postponed.delete(key);
+      work?.();
+    }
+  }
+
+  /** Does something as soon as a blocked item is free; only the last thing, when it is called more than once. */
+  onceFree(component: string, id: string | number, work: () => void, siteId: string): void {
+    this.postponed.set(this.getRunKey(component, id, siteId), work);
   }
 
   /** Frees an item, whoever blocked it. */

@@ -94,8 +94,9 @@ export class CoreSiteRequests {
 
     const call = this.prepareCall(this.findFunction(method), data, preSets);
     const ongoing = this.ongoingRequests.get(call.cacheId);
-    // A retry must not wait for the request that it repeats, nor a reader for what was asked before a change.
-    if (ongoing && !ongoing.call.isOutdated && preSets.getFromCache && !retrying) {
+    // A retry must not wait for the request that it repeats, nor a reader for what was asked before a change, nor who
+    // only wants what the device has for a slow site.
+    if (ongoing && !ongoing.call.isOutdated && preSets.getFromCache && !preSets.forceOffline && !retrying) {
       ongoing.shared = true;
       return CoreUtils.instance.clone(await ongoing.outcome);
     }

@@ -57,8 +57,7 @@ describe('comments written without a network', () => {
 
   it('don’t come twice when only the answer was lost', async () => {
     await demo.control({ faults: [{ kind: 'lost', function: 'core_comment_add_comments' }] });
-    expect(await add(20, 'Lovely\nlimpets')).toBe(false);
-    await CoreCommentsSync.instance.syncAll();
+    expect(await add(20, 'Lovely\nlimpets')).toBe(true);
     expect(await textsOn(20)).toEqual(['<p>Lovely<br>limpets</p>']);
     expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toBe(undefined);
   });

@@ -1,4 +1,4 @@
-import { CoreSites, CoreSync } from '@/singletons/companions';
+import { CoreSites, CoreSync, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 
 export interface CoreSyncResult {
@@ -98,6 +98,13 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
 
   private async syncByItself(item: string | number, siteId: string): Promise<void> {
     if (CoreSync.instance.isBlocked(this.component, item, siteId)) {
+      // The next run may be far off.
+      CoreSync.instance.onceFree(
+        this.component,
+        item,
+        () => void CoreUtils.instance.ignoreErrors(this.syncByItself(item, siteId)),
+        siteId,
+      );
       return;
     }
     const result = await this.sync(item, siteId);

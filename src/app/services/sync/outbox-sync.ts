@@ -5,6 +5,9 @@ import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from './outbox';
 
+/** Milliseconds that somebody who has just saved is ready to wait for more. */
+const PATIENCE = 10_000;
+
 /** Sends what waits in an outbox, one change after the other, in the order in which they were made. */
 export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSync {
   constructor(
@@ -46,11 +49,13 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       name === undefined ? id === stored?.id : own === name;
 
     let waiting = stored;
+    const started = Date.now();
     // A run that was about to end may have missed it.
     for (let runs = 0; waiting && waiting.refusal === undefined && runs < 2 && CoreApp.instance.isOnline(); runs++) {
       const hasEnded = await CoreUtils.instance.promiseWorks(this.sync(item, siteId));
       waiting = (await this.outbox.list(item, siteId)).find(isIt);
-      if (!hasEnded) {
+      // When only the answer got lost, the site can tell at once that it has it. Nobody waits twice for a slow one.
+      if (!hasEnded && !(waiting?.maybeSent && Date.now() - started < PATIENCE)) {
         break;
       }
     }

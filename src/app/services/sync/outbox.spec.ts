@@ -3,6 +3,7 @@ import { CoreApp, CoreFile, CoreSites, CoreSync } from '@/singletons/companions'
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { outboxJob } from './job';
 import { CoreOutbox, CoreOutboxEntry, CoreUnsendableError } from './outbox';
@@ -106,6 +107,12 @@ describe('work that waits to be sent', () => {
     expect(await waiting()).toEqual([]);
   });
 
+  it('is known to have arrived at once, when only the answer to who saves it got lost', async () => {
+    await demo.control({ faults: [{ kind: 'lost', function: TICK }] });
+    sync.arrived = true;
+    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true } })).toBe(true);
+  });
+
   it('without a network nothing is tried, and with nothing to send nothing fails', async () => {
     CoreApp.instance.setForceOffline(true);
     expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: [] });
@@ -124,8 +131,9 @@ describe('work that waits to be sent', () => {
     CoreSync.instance.blockOperation('ticks', COURSE);
     await job.execute?.();
     expect([load.mock.calls.length, await sentTicks()]).toEqual([1, 0]);
+    // The next run of the job may be far off.
     CoreSync.instance.unblockOperation('ticks', COURSE);
-    await job.execute?.();
+    await eventually(async () => expect(await waiting()).toEqual([]));
     expect(await sentTicks()).toBe(1);
 
     // A screen that is opened right after that sends what was written since.

@@ -8,7 +8,7 @@ import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModAssign, AddonModAssignProvider } from './assign';
@@ -33,9 +33,6 @@ export interface AddonModAssignSyncResult extends CoreSyncResult {
   /** The people whose grades the site didn't take. */
   gradesBlocked: number[];
 }
-
-/** Milliseconds that somebody who saves is ready to wait for more. */
-const PATIENCE = 10_000;
 
 type Entry = CoreOutboxEntry<AddonModAssignChange>;
 
@@ -106,11 +103,7 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     const siteId = CoreSites.instance.getCurrentSiteId();
     await this.outbox.put(change, siteId);
     stored?.();
-    const started = Date.now();
-    const waiting = await this.sendNow(change, siteId);
-    // When only the answer got lost, the site can tell at once that it has the work. Nobody waits twice for a slow one.
-    const canAsk = CoreApp.instance.isOnline() && Date.now() - started < PATIENCE;
-    return waiting?.maybeSent && canAsk ? this.sendNow(change, siteId) : waiting;
+    return this.sendNow(change, siteId);
   }
 
   protected getEventData(item: string): object {

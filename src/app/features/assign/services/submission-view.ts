@@ -114,9 +114,7 @@ export async function readSubmissionView(
   const [user, groupName, pendingPlugins, unsupportedEditPlugins, isPreviousAttemptEmpty, membersToSubmit, grader] =
     await Promise.all([
       isGrading && !blindMarking ? CoreUser.instance.findUser(submitId, courseId) : undefined,
-      lastAttempt?.submissiongroup && !isKnown
-        ? findGroupName(moduleId, lastAttempt.submissiongroup, userId)
-        : undefined,
+      lastAttempt?.submissiongroup ? findGroupName(moduleId, lastAttempt.submissiongroup, userId, rarely) : undefined,
       pending ? helper.applyPending(plugins, pending) : [],
       helper.getUnsupportedEditPlugins(plugins),
       previous ? helper.isEmpty(previous.plugins ?? []) : true,
@@ -212,8 +210,15 @@ export function isGradeConflict({ grading, feedback }: AddonModAssignSubmissionV
   return pending?.refusal !== undefined && versionOfGrade(feedback) !== pending.data.basedOn;
 }
 
-async function findGroupName(moduleId: number, groupId: number, userId: number): Promise<string | undefined> {
-  const allowed = await ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(moduleId, userId));
+async function findGroupName(
+  moduleId: number,
+  groupId: number,
+  userId: number,
+  { readingStrategy }: CoreReadOptions,
+): Promise<string | undefined> {
+  const allowed = await ignoreErrors(
+    CoreGroups.instance.getActivityAllowedGroups(moduleId, userId, undefined, false, readingStrategy),
+  );
   return allowed?.groups.find(({ id }) => id === groupId)?.name;
 }
 

@@ -10,14 +10,17 @@ export interface AddonModForumEditedPost extends AddonModForumPostData {
 }
 
 /**
- * Lets the user change a post that is on the site. Gives whether it was changed. When the site doesn't take it, the form
- * comes back with what was written.
+ * Lets the user change a post that is on the site. When the site doesn't take it, the form comes back with what was
+ * written.
+ *
+ * @param show Shows what was changed, under the overlay.
  */
 export async function editPost(
   postId: number,
   forum: AddonModForumRecord | undefined,
   componentId: number,
-): Promise<boolean> {
+  show: () => Promise<unknown>,
+): Promise<void> {
   const component = AddonModForumProvider.COMPONENT;
   const loading = await CoreDomUtils.instance.showModalLoading();
   let post;
@@ -26,7 +29,7 @@ export async function editPost(
     post = await AddonModForum.instance.getPostToEdit(postId);
   } catch (error) {
     void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorgetpost', true);
-    return false;
+    return;
   } finally {
     void loading.dismiss();
   }
@@ -40,7 +43,7 @@ export async function editPost(
   for (let data: AddonModForumEditedPost | undefined = original; ;) {
     data = await openForm({ post: data, original, component, componentId, forum });
     if (!data) {
-      return false;
+      return;
     }
     const sending = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
@@ -48,7 +51,8 @@ export async function editPost(
       const attachmentsId = await CoreFileUploader.instance.uploadChangedFiles(data.files, original.files, options);
       await AddonModForum.instance.updatePost(postId, data.subject, data.message ?? '', attachmentsId);
       void CoreFileUploader.instance.clearTmpFiles(data.files);
-      return true;
+      await show();
+      return;
     } catch (error) {
       await sending.dismiss();
       await (

@@ -59,8 +59,7 @@ describe('a forum', () => {
     const { discussionId, first } = await firstDiscussion();
     const message = '<p>A shell, <b>and</b> a sock.</p>';
     await demo.control({ faults: [{ kind: 'lost', function: 'mod_forum_add_discussion_post' }] });
-    expect(await post(replyTo(discussionId, first.id, message))).toMatchObject({ maybeSent: true });
-    await AddonModForumSync.instance.syncDiscussionReplies(forum.id, discussionId);
+    expect(await post(replyTo(discussionId, first.id, message))).toBe(undefined);
 
     const mine = (await readPosts(discussionId)).filter((one) => one.message === message);
     expect(mine).toMatchObject([{ parentid: first.id, subject: 'Re: &lt;this&gt; &amp; that' }]);

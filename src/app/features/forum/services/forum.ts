@@ -363,9 +363,11 @@ export class AddonModForumProvider {
   /** A name that can't be found out is no reason to show no discussions. */
   private async getGroupNames(
     { cmid }: AddonModForumPlace,
-    { siteId }: CoreReadOptions,
+    { siteId, readingStrategy }: CoreReadOptions,
   ): Promise<Map<number, string> | undefined> {
-    const allowed = await ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(cmid, undefined, siteId));
+    const allowed = await ignoreErrors(
+      CoreGroups.instance.getActivityAllowedGroups(cmid, undefined, siteId, false, readingStrategy),
+    );
     return allowed && new Map(allowed.groups.map(({ id, name }) => [id, name]));
   }
 }

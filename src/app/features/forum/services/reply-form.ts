@@ -29,6 +29,9 @@ export class AddonModForumReplyForm {
   /** What the form showed first. */
   readonly originalData = signal(closed());
 
+  /** Ends when the discussion shows what was saved last. Its page sets it; until then the overlay stays. */
+  shown: Promise<unknown> = Promise.resolve();
+
   /** The form on the screen, while there is one. */
   element?: ElementRef<HTMLElement>;
 

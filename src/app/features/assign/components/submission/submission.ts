@@ -116,8 +116,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   async load(): Promise<void> {
     const load = ++this.loads;
     const place = { courseId: this.courseId(), moduleId: this.moduleId(), submitId: this.submitId() };
-    if (!this.view() && !place.submitId) {
-      // On a bad network the student sees at once what the device knows. Who grades needs what is there now.
+    if (!place.submitId) {
+      // On a bad network the student sees at once what the device knows, and what has just been saved there. Who grades
+      // needs what is there now.
       const known = await ignoreErrors(readSubmissionView(place, ReadingStrategy.OnlyCache));
       if (known && load === this.loads && !this.destroyRef.destroyed) {
         this.show(known);

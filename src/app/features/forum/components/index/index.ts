@@ -19,7 +19,6 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreRatingOffline } from '@/features/rating';
-import { CoreUser } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { CoreGroups } from '@/services/groups';
@@ -131,7 +130,11 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   constructor() {
     super();
-    this.listen<AddonModForumEventData>(AddonModForumProvider.NEW_DISCUSSION_EVENT, () => this.reload());
+    this.listen<AddonModForumEventData>(AddonModForumProvider.NEW_DISCUSSION_EVENT, async () => {
+      // What waits on the device is there at once, however slow the site is.
+      await ignoreErrors(this.showKnown());
+      await this.reload();
+    });
     this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.reload());
     this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (change) => {
       // At once; their order follows.
@@ -295,7 +298,12 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   }
 
   private async reload(): Promise<void> {
-    await this.invalidateContent();
+    const forumId = this.forum()!.id;
+    await Promise.allSettled([
+      AddonModForum.instance.invalidateForumData(this.courseId()),
+      AddonModForum.instance.invalidateDiscussionsList(forumId),
+      AddonModForum.instance.invalidateCanAddDiscussion(forumId),
+    ]);
     await this.showContent();
   }
 
@@ -320,25 +328,25 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   }
 
   private async fetchOfflineDiscussions(
-    forum: AddonModForumRecord,
-    options: CoreReadOptions,
+    { id, cmid }: AddonModForumRecord,
+    { readingStrategy }: CoreReadOptions,
   ): Promise<OfflineDiscussion[]> {
-    const entries = await AddonModForumOffline.instance.getNewDiscussions(forum.id, this.siteId);
+    const entries = await AddonModForumOffline.instance.getNewDiscussions(id, this.siteId);
     if (!entries.length) {
       return [];
     }
     const userid = CoreSites.instance.getCurrentSiteUserId();
-    const [user, allowed] = await Promise.all([
-      CoreUser.instance.findUser(userid, forum.course, options),
-      ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(forum.cmid)),
-    ]);
+    const { fullname, userpictureurl } = CoreSites.instance.getCurrentSite()?.getInfo() ?? {};
+    const allowed = await ignoreErrors(
+      CoreGroups.instance.getActivityAllowedGroups(cmid, userid, this.siteId, false, readingStrategy),
+    );
     return entries.map(({ data: { discussion }, refusal, maybeSent }) => ({
       timecreated: discussion.timecreated,
       // It was typed as plain text.
       subject: CoreTextUtils.instance.escapeHTML(discussion.subject),
       userid,
-      userfullname: user?.fullname ?? CoreSites.instance.getCurrentSite()?.getInfo()?.fullname,
-      userpictureurl: user?.profileimageurl,
+      userfullname: fullname,
+      userpictureurl,
       groupname: discussion.groupIds ? undefined : allowed?.groups.find(({ id }) => id === discussion.groupId)?.name,
       refusal,
       maybeSent,

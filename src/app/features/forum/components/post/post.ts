@@ -113,9 +113,10 @@ export class AddonModForumPostComponent {
 
   private async editPost(): Promise<void> {
     const { editPost } = await import('../../services/edit-post');
-    if (await editPost(this.post().id, this.forum(), this.componentId())) {
+    await editPost(this.post().id, this.forum(), this.componentId(), () => {
       this.onPostChange.emit();
-    }
+      return this.replyForm.shown;
+    });
   }
 
   private async deletePost(): Promise<void> {
@@ -125,14 +126,16 @@ export class AddonModForumPostComponent {
       await CoreDomUtils.instance.showDeleteConfirm(
         post.parentid ? 'addon.mod_forum.confirmdeletepost' : 'addon.mod_forum.confirmdeletediscussion',
       );
+      const change: AddonModForumChangeDiscussionEventData = { forumId, cmId, discussionId, deleted: true, post };
+      const siteId = CoreSites.instance.getCurrentSiteId();
       const loading = await CoreDomUtils.instance.showModalLoading('core.deleting', true);
       try {
         await AddonModForum.instance.deletePost(post.id);
+        CoreEvents.trigger(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, change, siteId);
+        await this.replyForm.shown;
       } finally {
         void loading.dismiss();
       }
-      const change: AddonModForumChangeDiscussionEventData = { forumId, cmId, discussionId, deleted: true, post };
-      CoreEvents.trigger(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, change, CoreSites.instance.getCurrentSiteId());
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errordelete', true);
     }

@@ -69,6 +69,7 @@ export class AddonModForumReplyFormComponent implements OnInit {
     try {
       const refusal = await this.form.reply(this.place());
       this.posted.emit();
+      await this.form.shown;
       if (refusal) {
         void CoreDomUtils.instance.showErrorModal(refusal);
       }

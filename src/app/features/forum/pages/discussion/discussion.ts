@@ -35,7 +35,7 @@ import {
 } from '@/features/rating';
 import { CoreUser } from '@/features/user';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
@@ -70,6 +70,8 @@ const DISPLAY_MODES: Readonly<Record<string, AddonModForumArrangement>> = {
 
 /** So many posts are drawn at once; then one in each frame while the reader is near their end. */
 const FIRST_DRAWN = 12;
+/** Milliseconds that the overlay of a saved change waits for a slow site to show it. */
+const PATIENCE = 5000;
 /** On the way to a post that the reader has asked for. */
 const DRAWN_AT_ONCE = 10;
 
@@ -217,7 +219,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     });
     this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (data) => {
       if (this.isThis(data)) {
-        void this.discussionChanged(data);
+        this.holdOverlay(this.discussionChanged(data));
       }
     });
     this.tellView();
@@ -261,12 +263,29 @@ export class AddonModForumDiscussionPage implements OnInit {
     return this.change({ starred });
   }
 
-  protected async postListChanged(): Promise<void> {
+  protected postListChanged(): void {
+    this.holdOverlay(this.showChange());
+  }
+
+  /** The posts move: who taps on one meanwhile would meet its neighbour. */
+  private holdOverlay(shown: Promise<void>): void {
+    this.replyForm.shown = ignoreErrors(timeoutPromise(shown, PATIENCE));
+  }
+
+  private async showChange(): Promise<void> {
     const known = new Set(this.allPosts().map(({ id }) => id));
+    const findWritten = (): AddonModForumPost | undefined =>
+      this.allPosts().find(({ id, author }) => !known.has(id) && author.id === this.userId);
+    const started = Date.now();
     this.tellChange(this.forum());
-    await this.refreshPosts();
-    const written = this.allPosts().find(({ id, author }) => !known.has(id) && author.id === this.userId);
-    if (written) {
+    await this.showOfflineReplies();
+    const refreshed = this.refreshPosts();
+    if (!findWritten()) {
+      await refreshed;
+    }
+    const written = findWritten();
+    // Later the reader may be somewhere else.
+    if (written && Date.now() - started < PATIENCE) {
       // Replies stand behind those of others, often below the screen.
       await this.scrollToPost(written.id);
       document.getElementById(`addon-mod_forum-post-${written.id}`)?.focus({ preventScroll: true });
@@ -378,15 +397,20 @@ export class AddonModForumDiscussionPage implements OnInit {
     return ignoreErrors(AddonModForumHelper.instance.getDiscussionById(forum, this.discussionId()));
   }
 
+  /** What waits on the device is there at once, however slow the site is. */
+  private async showOfflineReplies(): Promise<void> {
+    const forum = this.forum();
+    if (forum) {
+      const replies = await this.getOfflineReplies(forum);
+      this.postHasOffline.set(replies.length > 0);
+      this.allPosts.update((posts) => [...posts.filter(({ id }) => id > 0), ...replies]);
+    }
+  }
+
   private async getOfflineReplies(forum: AddonModForumRecord): Promise<AddonModForumPost[]> {
     const replies = await AddonModForumOffline.instance.getReplies(forum.id, this.discussionId(), this.siteId);
-    const user = replies.length ? await CoreUser.instance.findUser(this.userId, forum.course) : undefined;
-    const author = {
-      id: this.userId,
-      fullname: user?.fullname ?? CoreSites.instance.getCurrentSite()?.getInfo()?.fullname,
-      profileimageurl: user?.profileimageurl,
-      groups: [],
-    };
+    const { fullname, userpictureurl } = CoreSites.instance.getCurrentSite()?.getInfo() ?? {};
+    const author = { id: this.userId, fullname, profileimageurl: userpictureurl, groups: [] };
     return Promise.all(
       replies.map(async (reply) =>
         AddonModForumHelper.instance.toPost(reply, await FORUM_OUTBOX.getFiles(reply, this.siteId), author),
