@@ -186,7 +186,14 @@ test('a teacher writes to all groups, changes a post and deletes it', async ({ p
   await expect(row(page, 'Life jackets & whistles').getByLabel('Pinned')).toHaveCount(2);
 
   await subjects(page).getByText('Life jackets & whistles').first().click();
-  await reply(page, 'Wear them.', 'And close them.');
+  await post(page, 'Wear them.').getByRole('button', { name: 'Reply' }).click();
+  await write(discussion(page).locator('addon-mod-forum-reply-form'), 'And close them.');
+  // Posts move only while nobody can tap on them.
+  await control(site, { faults: [{ kind: 'slow', function: 'mod_forum_get_discussion_posts', delay: 800 }] });
+  await discussion(page).getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(page.locator('ion-loading')).toBeVisible();
+  await expect(page.locator('ion-loading')).toHaveCount(0);
+  expect(await post(page, 'And close them.').isVisible()).toBe(true);
   await choose(post(page, 'And close them.'), 'Edit');
   const modal = page.locator('addon-mod-forum-edit-post');
   await write(modal, 'And close them well.');
@@ -278,7 +285,10 @@ test('what the site refuses stays, with its text', async ({ page, context, clien
   await openForum(page, client);
   await subjects(page).getByText('Who rows on Sunday?').click();
   await expect(post(page, 'bring the tea')).toBeVisible();
-  await control(site, { faults: [{ kind: 'error', function: 'mod_forum_add_discussion_post' }] });
+  const refusal = { kind: 'error', function: 'mod_forum_add_discussion_post' } as const;
+  // What waits on the device shows before a site that has fallen silent has been asked for all the rest.
+  const silence = { kind: 'silence', function: 'mod_forum_get_discussion_posts', times: 0 } as const;
+  await control(site, { faults: [refusal, silence] });
   await post(page, 'bring the tea').getByRole('button', { name: 'Reply' }).click();
   const form = discussion(page).locator('addon-mod-forum-reply-form');
   await write(form, 'And I the biscuits.');
@@ -286,6 +296,7 @@ test('what the site refuses stays, with its text', async ({ page, context, clien
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await expect(post(page, 'And I the biscuits.')).toContainText('Not sent yet');
 
+  await control(site, { clearFaults: true });
   await chooseOnPage(page, 'Synchronise now');
   await expect(post(page, 'And I the biscuits.')).not.toContainText('Not sent yet');
   expect(context.pages()).toHaveLength(1);
