@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
@@ -10,8 +10,8 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
-import { readKnownFirst } from '@/services/sites/known-first';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { debounce, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -36,12 +36,10 @@ const AFTER_VISIT_MS = 1000;
   styleUrls: ['../block.css', './recent-items.css'],
 })
 export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockContent {
-  protected readonly items = signal<readonly RecentItem[]>([]);
-  protected readonly loaded = signal(false);
-  protected readonly failure = signal<unknown>(undefined);
+  protected readonly items = new CoreScreenData(getRecentItems, 'core.course.errorgetmodule');
 
   constructor() {
-    void this.load();
+    void this.items.open();
     // What was just opened comes first. After a time without a network the site hears of many visits at once.
     const observer = CoreEvents.on(
       CoreEvents.COMPLETION_MODULE_VIEWED,
@@ -53,7 +51,7 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
 
   async refresh(): Promise<void> {
     await ignoreErrors(invalidateRecentItems());
-    await this.load();
+    await this.items.open();
   }
 
   protected async action(event: Event, { cmid, courseid }: RecentItem): Promise<void> {
@@ -71,19 +69,6 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
       await CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
     } finally {
       void loading.dismiss();
-    }
-  }
-
-  private async load(): Promise<void> {
-    try {
-      await readKnownFirst(getRecentItems, (items) => {
-        this.items.set(items);
-        this.loaded.set(true);
-      });
-      this.failure.set(undefined);
-    } catch (error) {
-      this.failure.set(error);
-      this.loaded.set(true);
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -8,6 +8,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreCourses } from '@/core/courses/services/courses';
@@ -16,8 +17,10 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreUser } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreTimeUtils } from '@/singletons/companions';
+import { CoreTimeUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { AddonBadges, AddonBadgesIssuedBadge } from '../../services/badges';
 
@@ -33,6 +36,13 @@ interface Row {
   isExpired?: boolean;
 }
 
+interface Contents {
+  /** Missing when it was taken back. */
+  badge?: AddonBadgesIssuedBadge;
+  recipient?: string;
+  courseName?: string;
+}
+
 /** One badge of one person. */
 @Component({
   selector: 'page-addon-badges-issued-badge',
@@ -41,6 +51,7 @@ interface Row {
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreLinkDirective,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonBadge,
@@ -71,53 +82,39 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
   readonly userId = input.required({ transform: idParam });
   readonly badgeHash = input.required<string>();
 
-  protected readonly badge = signal<AddonBadgesIssuedBadge | undefined>(undefined);
-  protected readonly badgeLoaded = signal(false);
-  private readonly currentTime = signal(0);
-  private readonly recipient = signal('');
-  private readonly courseName = signal('');
-
+  protected readonly contents = new CoreScreenData((options) => this.read(options), 'addon.badges.errorload');
+  protected readonly badge = computed(() => this.contents.data()?.badge);
   protected readonly isExpired = computed(() => {
     const badge = this.badge();
-    return !!badge && AddonBadges.instance.isExpired(badge, this.currentTime());
+    return !!badge && AddonBadges.instance.isExpired(badge, CoreTimeUtils.instance.timestamp());
   });
-  protected readonly groups = computed(() => [
-    ...(this.recipient()
-      ? [{ title: 'addon.badges.recipientdetails', rows: [{ label: 'core.name', text: this.recipient() } as Row] }]
-      : []),
-    ...this.groupsOf(this.badge()),
-  ]);
+  protected readonly groups = computed(() => {
+    const { recipient, badge } = this.contents.data() ?? {};
+    const rows: Row[] = [{ label: 'core.name', text: recipient }];
+    return [...(recipient ? [{ title: 'addon.badges.recipientdetails', rows }] : []), ...this.groupsOf(badge)];
+  });
 
   ngOnInit(): void {
-    void this.load();
+    void this.contents.open();
   }
 
   protected async refreshBadges(refresher: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(AddonBadges.instance.invalidateUserBadges(this.courseId(), this.userId()));
-    await this.fetchBadge();
+    await this.contents.reload();
     void refresher.target.complete();
   }
 
-  private async load(): Promise<void> {
-    const courseId = this.courseId();
-    const [user, course] = await Promise.all([
-      ignoreErrors(CoreUser.instance.getUserProfile(this.userId())),
-      courseId ? ignoreErrors(CoreCourses.instance.getCourse(courseId)) : undefined,
-      this.fetchBadge(),
+  private async read(options: CoreReadOptions): Promise<Contents> {
+    const [courseId, userId] = [this.courseId(), this.userId()];
+    // What the device knows is shown when it is whole: nothing moves when the rest comes.
+    const asFarAsPossible = options.readingStrategy === undefined ? ignoreErrors : <T>(promise: Promise<T>) => promise;
+    const [badges, user, course] = await Promise.all([
+      AddonBadges.instance.getUserBadges(courseId, userId, options),
+      asFarAsPossible(CoreUser.instance.getUserProfile(userId, undefined, options)),
+      courseId ? asFarAsPossible(CoreCourses.instance.getCourse(courseId, options)) : undefined,
     ]);
-    this.recipient.set(user?.fullname ?? '');
-    this.courseName.set(course?.fullname ?? '');
-    this.badgeLoaded.set(true);
-  }
-
-  private async fetchBadge(): Promise<void> {
-    try {
-      const badges = await AddonBadges.instance.getUserBadges(this.courseId(), this.userId());
-      this.currentTime.set(CoreTimeUtils.instance.timestamp());
-      this.badge.set(badges.find(({ uniquehash }) => uniquehash === this.badgeHash()));
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.badges.errorload', true);
-    }
+    const badge = badges.find(({ uniquehash }) => uniquehash === this.badgeHash());
+    return { badge, recipient: user?.fullname, courseName: course?.fullname };
   }
 
   private groupsOf(badge: AddonBadgesIssuedBadge | undefined): { title: string; rows: Row[] }[] {
@@ -144,7 +141,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
           mail('addon.badges.imageauthoremail', badge.imageauthoremail),
           link('addon.badges.imageauthorurl', badge.imageauthorurl),
           { label: 'addon.badges.imagecaption', text: badge.imagecaption },
-          { label: 'core.course', text: this.courseName(), isSiteText: true },
+          { label: 'core.course', text: this.contents.data()?.courseName, isSiteText: true },
         ],
       },
       {

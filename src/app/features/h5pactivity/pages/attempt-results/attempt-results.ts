@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, input, signal } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardHeader } from '@ionic/angular/ion-card-header';
@@ -20,6 +20,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreUser } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { idParam } from '@/singletons/params';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
 import type {
@@ -67,24 +68,21 @@ const MARKS = [
   templateUrl: './attempt-results.html',
   styleUrl: './attempt-results.css',
 })
-export class AddonModH5PActivityAttemptResultsPage extends AddonModH5PActivityAttemptsPageBase {
+export class AddonModH5PActivityAttemptResultsPage extends AddonModH5PActivityAttemptsPageBase<AddonModH5PActivityAttempt> {
   readonly attemptId = input.required({ transform: idParam });
 
-  protected override readonly errorText = 'addon.mod_h5pactivity.errorgetattempt';
   protected readonly component = AddonModH5PActivity.instance.COMPONENT;
-  protected readonly attempt = signal<AddonModH5PActivityAttempt | undefined>(undefined);
+  protected readonly attempt = computed(() => this.screenData.data()?.attempts);
 
   protected marksOf(answer: AddonModH5PActivityAnswer | undefined) {
     return MARKS.filter(({ flag }) => answer?.[flag]);
   }
 
-  protected override async fetchAttempts({ id, coursemodule }: AddonModH5PActivityRecord): Promise<void> {
-    const attempt = await AddonModH5PActivity.instance.getAttemptResults(id, this.attemptId(), { cmId: coursemodule });
-    this.attempt.set(attempt);
-    this.user.set(await CoreUser.instance.findUser(attempt.userid, this.courseId()));
-  }
-
-  protected override hasAttempts(): boolean {
-    return !!this.attempt();
+  protected override async readAttempts(
+    { id, coursemodule: cmId }: AddonModH5PActivityRecord,
+    options: CoreReadOptions,
+  ) {
+    const attempts = await AddonModH5PActivity.instance.getAttemptResults(id, this.attemptId(), { ...options, cmId });
+    return { attempts, user: await CoreUser.instance.findUser(attempts.userid, this.courseId(), options) };
   }
 }

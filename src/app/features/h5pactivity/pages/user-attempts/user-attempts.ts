@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -18,6 +18,7 @@ import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreUser } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -53,12 +54,11 @@ import { AddonModH5PActivityAttemptsPageBase } from '../attempts-page';
   templateUrl: './user-attempts.html',
   styleUrl: './user-attempts.css',
 })
-export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAttemptsPageBase {
+export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAttemptsPageBase<AddonModH5PActivityUserAttempts> {
   /** The current user when absent. */
   readonly userId = input(undefined, { transform: numberParam });
 
-  protected override readonly errorText = 'addon.mod_h5pactivity.errorgetattempts';
-  protected readonly attemptsData = signal<AddonModH5PActivityUserAttempts | undefined>(undefined);
+  protected readonly attemptsData = computed(() => this.screenData.data()?.attempts);
   protected readonly isCurrentUser = computed(() => this.ownerId() === this.currentUserId);
 
   private readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
@@ -68,7 +68,7 @@ export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAtte
     super();
     const siteId = CoreSites.instance.getCurrentSiteId();
     const synced = AddonModH5PActivityReportsProvider.AUTO_SYNCED;
-    const observer = CoreEvents.on(synced, () => void this.fetchData(), siteId);
+    const observer = CoreEvents.on(synced, () => void this.screenData.reload(), siteId);
     inject(DestroyRef).onDestroy(() => observer.off());
   }
 
@@ -77,17 +77,19 @@ export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAtte
     void CoreNavigator.instance.push('AddonModH5PActivityAttemptResultsPage', { courseId, h5pActivityId, attemptId });
   }
 
-  protected override async fetchAttempts({ id, coursemodule, context }: AddonModH5PActivityRecord): Promise<void> {
-    const [userId, cmId] = [this.ownerId(), coursemodule];
-    // Those made without a network belong into the list.
-    await ignoreErrors(AddonModH5PActivityReports.instance.syncIfNeeded(context));
-    await Promise.all([
-      AddonModH5PActivity.instance.getUserAttempts(id, { cmId, userId }).then((data) => this.attemptsData.set(data)),
-      CoreUser.instance.findUser(userId, this.courseId()).then((user) => this.user.set(user)),
+  protected override async readAttempts(
+    { id, coursemodule, context }: AddonModH5PActivityRecord,
+    options: CoreReadOptions,
+  ) {
+    const userId = this.ownerId();
+    if (options.readingStrategy === undefined) {
+      // Those made without a network belong into the list.
+      await ignoreErrors(AddonModH5PActivityReports.instance.syncIfNeeded(context));
+    }
+    const [attempts, user] = await Promise.all([
+      AddonModH5PActivity.instance.getUserAttempts(id, { ...options, cmId: coursemodule, userId }),
+      CoreUser.instance.findUser(userId, this.courseId(), options),
     ]);
-  }
-
-  protected override hasAttempts(): boolean {
-    return !!this.attemptsData();
+    return { attempts, user };
   }
 }
