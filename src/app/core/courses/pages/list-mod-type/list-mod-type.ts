@@ -13,6 +13,7 @@ import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam } from '@/singletons/params';
 import { CoreCourseModuleComponent } from '../../components/module/module';
+import type { CoreCourseCompletionChangedData } from '../../services/completion';
 import { nameOfType } from '../../services/contents';
 import { CoreCourse, CoreCourseModuleViewedData } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -57,7 +58,7 @@ export class CoreCourseListModTypePage implements OnInit {
     // Going back from an activity, the user sees that it is done.
     const observer = CoreEvents.on<CoreCourseModuleViewedData>(
       CoreEvents.COMPLETION_MODULE_VIEWED,
-      ({ courseId }) => courseId === this.courseId() && void this.contents.open(),
+      ({ courseId }) => courseId === this.courseId() && void this.contents.reload(),
       CoreSites.instance.getCurrentSiteId(),
     );
     inject(DestroyRef).onDestroy(() => observer.off());
@@ -71,6 +72,11 @@ export class CoreCourseListModTypePage implements OnInit {
     await ignoreErrors(CoreCourse.instance.invalidateSections(this.courseId()));
     await this.contents.reload();
     void (event.target as HTMLIonRefresherElement).complete();
+  }
+
+  /** The page of the course lies below this one, and shows the same boxes. */
+  protected completionChanged({ cmId }: CoreCourseCompletionChangedData): void {
+    void ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), cmId));
   }
 
   private isListed({ modname, visibleoncoursepage }: CoreCourseModuleRecord): boolean {

@@ -2,7 +2,7 @@ import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { AddonModPageModule } from '@/features/page/page.module';
 import { indexScreen } from '@/features/page/handlers';
-import { CoreApp, CoreNavigator } from '@/singletons/companions';
+import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { openPages, providePages } from '@testing/pages';
@@ -78,6 +78,21 @@ describe('the page of a course', () => {
     CoreApp.instance.setForceOffline(false);
     await CoreCourseCompletionSync.instance.syncAll();
     expect(await isDone('Find your way')).toBe(true);
+  });
+
+  it('keeps what was marked while an older answer was on its way', async () => {
+    const demo = await open();
+    const site = await CoreSites.instance.getSite();
+    const byHand = 'core_completion_update_activity_completion_status_manually';
+    const wasDone = await isDone('The bay from above');
+    await site.write(byHand, { cmid: 2022, completed: !wasDone });
+    await demo.control({ faults: [{ kind: 'slow', function: 'core_course_get_contents', delay: 1500 }] });
+    await CoreCourse.instance.moduleMayBeDone(COURSE, 2010);
+    await page.getByRole('button', { name: /Done: Find your way/ }).click();
+
+    const news = wasDone ? /Not done yet: The bay/ : /Done: The bay/;
+    await expect.element(page.getByRole('button', { name: news }), { timeout: 5000 }).toBeVisible();
+    await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
   });
 
   it('leads who may not enter it to what it is about, and lets them in once they have joined it', async () => {

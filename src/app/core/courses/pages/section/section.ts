@@ -75,6 +75,9 @@ export class CoreCourseSectionPage implements OnInit {
   /** The site doesn't let the user in: trying again won't help. */
   protected readonly isRefused = signal(false);
 
+  /** Counts what has changed: answers that are on their way may lack it. */
+  private changes = 0;
+
   private readonly formatComponent = viewChild(CoreCourseFormatComponent);
   private readonly tabComponents = viewChildren(CoreDynamicComponent);
 
@@ -147,6 +150,7 @@ export class CoreCourseSectionPage implements OnInit {
   }
 
   protected async completionChanged({ completion }: CoreCourseCompletionChangedData): Promise<void> {
+    this.changes++;
     if (!completion.offline) {
       await ignoreErrors(CoreCourses.instance.invalidateUserCourses());
       // Only where other modules wait for it: the user may be ticking one box after the other.
@@ -181,16 +185,18 @@ export class CoreCourseSectionPage implements OnInit {
   }
 
   private async update(): Promise<void> {
+    this.changes++;
     this.show(await this.read());
   }
 
   private async read(options: CoreReadOptions = {}): Promise<CourseContents> {
+    const { changes } = this;
     const [course, sections, downloadEnabled] = await Promise.all([
       CoreCourses.instance.getCourse(this.courseId(), options),
       CoreCourseHelper.instance.getSectionsToShow(this.courseId(), options),
       CoreCourses.instance.isDownloadCourseEnabled(),
     ]);
-    return { course, sections, downloadEnabled };
+    return changes === this.changes ? { course, sections, downloadEnabled } : this.read(options);
   }
 
   private show({ course, sections, downloadEnabled }: CourseContents): void {
