@@ -286,9 +286,7 @@ test('what the site refuses stays, with its text', async ({ page, context, clien
   await subjects(page).getByText('Who rows on Sunday?').click();
   await expect(post(page, 'bring the tea')).toBeVisible();
   const refusal = { kind: 'error', function: 'mod_forum_add_discussion_post' } as const;
-  // What waits on the device shows before a site that has fallen silent has been asked for all the rest.
-  const silence = { kind: 'silence', function: 'mod_forum_get_discussion_posts', times: 0 } as const;
-  await control(site, { faults: [refusal, silence] });
+  await control(site, { faults: [refusal] });
   await post(page, 'bring the tea').getByRole('button', { name: 'Reply' }).click();
   const form = discussion(page).locator('addon-mod-forum-reply-form');
   await write(form, 'And I the biscuits.');
@@ -296,10 +294,16 @@ test('what the site refuses stays, with its text', async ({ page, context, clien
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await expect(post(page, 'And I the biscuits.')).toContainText('Not sent yet');
 
-  await control(site, { clearFaults: true });
   await chooseOnPage(page, 'Synchronise now');
   await expect(post(page, 'And I the biscuits.')).not.toContainText('Not sent yet');
   expect(context.pages()).toHaveLength(1);
+
+  // It is there at once, also when the site has fallen silent and the rest can't be read again.
+  await control(site, { faults: [refusal, { kind: 'silence', function: 'mod_forum_get_discussion_posts', times: 0 }] });
+  await post(page, 'And I the biscuits.').getByRole('button', { name: 'Reply' }).click();
+  await write(form, 'Oat ones.');
+  await form.getByRole('button', { name: 'Post', exact: true }).click();
+  await expect(post(page, 'Oat ones.')).toContainText('Not sent yet');
 });
 
 test('a downloaded forum reads without a network, with its pictures', async ({ page, context, client, site }) => {
