@@ -9,3 +9,13 @@ export async function answerAlert(buttonText: string): Promise<void> {
   );
   button.click();
 }
+
+/** The next window of the browser in which a file is chosen gives this one. */
+export function chooseFile(name: string, content = 'x'): void {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([content], name));
+    this.files = chosen.files;
+    this.dispatchEvent(new Event('change'));
+  });
+}

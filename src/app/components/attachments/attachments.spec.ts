@@ -6,7 +6,7 @@ import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
-import { answerAlert } from '@testing/dialogs';
+import { answerAlert, chooseFile } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { CoreAttachmentsComponent } from './attachments';
@@ -56,14 +56,8 @@ describe('The attachments of a form', () => {
     page.getByRole('button', { name, exact: true }).elements()[0] as HTMLElement | undefined;
   const alert = () => document.querySelector('ion-alert:not(.overlay-hidden)')?.textContent;
 
-  /** Taps "Add a file" and chooses this one in the browser's own window. */
-  function add(name: string, content = 'x'): void {
-    vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-      const chosen = new DataTransfer();
-      chosen.items.add(new File([content], name));
-      this.files = chosen.files;
-      this.dispatchEvent(new Event('change'));
-    });
+  function add(name: string, content?: string): void {
+    chooseFile(name, content);
     button('Add a file')!.click();
   }
 

@@ -1,4 +1,4 @@
-import { Component, DoCheck, computed, input, signal } from '@angular/core';
+import { Component, DoCheck, computed, input, output, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -42,6 +42,8 @@ export class CoreAttachmentsComponent implements DoCheck {
   readonly acceptedTypes = input<string>();
   readonly allowOffline = input<unknown>(false);
   readonly required = input<unknown>(false);
+  /** The user has changed the list. */
+  readonly onChange = output<void>();
 
   /** What the screen's array held when it was last looked at. */
   private readonly shown = signal<readonly CoreFileUploaderFile[]>([]);
@@ -127,5 +129,6 @@ export class CoreAttachmentsComponent implements DoCheck {
 
   private changed(): void {
     this.shown.set([...this.files()]);
+    this.onChange.emit();
   }
 }

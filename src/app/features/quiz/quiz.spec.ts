@@ -11,7 +11,7 @@ import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { answerAlert } from '@testing/dialogs';
+import { answerAlert, chooseFile } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
@@ -307,6 +307,25 @@ describe('a quiz', () => {
       { area: 'attachments', files: [{ filename: 'notes.txt' }] },
     ]);
     expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
+  });
+
+  it('has what was attached on the device at once', async () => {
+    await begin();
+    await AddonModQuiz.instance.viewAttempt(attempt.id, 2, {});
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    chooseFile('notes.txt');
+    await page.getByRole('button', { name: 'Add a file' }).first().click();
+    await eventually(async () => expect(await AddonModQuizOffline.instance.getAttempt(attempt.id)).toBeDefined());
+
+    // As after a restart.
+    await CoreFile.instance.clearTmpFolder();
+    const waiting = (await AddonModQuizOffline.instance.getAttempt(attempt.id))!;
+    await AddonModQuizSync.instance.sendAttempt(quiz, waiting, {});
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+    const { questions } = await AddonModQuiz.instance.getAttemptData(attempt.id, 2, {}, options);
+    expect(questions.flatMap(({ responsefileareas = [] }) => responsefileareas)).toContainEqual(
+      expect.objectContaining({ files: [expect.objectContaining({ filename: 'notes.txt' })] }),
+    );
   });
 
   it('loses nothing of a page that stays because the next one can’t be loaded', async () => {

@@ -6,13 +6,13 @@ import { CoreAttachmentsComponent } from '@/components/attachments/attachments';
 import { CoreFilesComponent } from '@/components/files/files';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreQuestionTypeComponent } from '../../components/question-type';
 import { CoreQuestionTextComponent } from '../../components/text/text';
 import { fieldOf, htmlWithoutFields } from '../../services/content';
 import { CoreQuestionOffline } from '../../services/question-offline';
 import type { CoreQuestionField, CoreQuestionRecord } from '../../services/records';
-import { siteFilesOf } from './files';
+import { EssayRecord, siteFilesOf } from './files';
 
 interface EssayFields {
   text: string;
@@ -100,6 +100,12 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
     if (!this.isLocked) {
       this.host.ready();
     }
+  }
+
+  /** Where they are now, the next start of the app deletes them. */
+  protected keepFiles(field: string, files: CoreFileUploaderFile[]): void {
+    const question: EssayRecord = this.question();
+    question.keepingFiles = CoreUtils.instance.ignoreErrors(CoreQuestionOffline.instance.keepFiles(field, files));
   }
 
   protected readonly filesId = computed(() => Number(this.componentId()) || undefined);

@@ -8,6 +8,8 @@ export interface EssayRecord extends CoreQuestionRecord {
   attachmentsDraftIdInput?: CoreQuestionField;
   /** Its files were last brought to the site, not into the device's storage. */
   filesWentOnline?: boolean;
+  /** Ends when the device has the files that were attached last. */
+  keepingFiles?: Promise<unknown>;
 }
 
 /** The attached files that the site has. */
@@ -21,6 +23,7 @@ export async function prepareEssay(
   answers: CoreQuestionAnswers,
   { offline, component, componentId }: CoreQuestionSending,
 ): Promise<void> {
+  await question.keepingFiles;
   const { attachments: files, attachmentsDraftIdInput: field } = question;
   if (!files || !field || !Object.hasOwn(answers, field.name)) {
     return;

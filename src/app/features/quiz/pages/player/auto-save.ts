@@ -23,6 +23,7 @@ export class AddonModQuizAutoSave {
   private popoverShown = false;
 
   private previousAnswers?: CoreQuestionAnswers;
+  private previousFiles = '';
   private autoSaveTimeout?: ReturnType<typeof setTimeout>;
   private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
   private checkChangesInterval?: ReturnType<typeof setInterval>;
@@ -67,6 +68,7 @@ export class AddonModQuizAutoSave {
       return;
     }
     this.previousAnswers = undefined;
+    this.previousFiles = '';
     this.stored = undefined;
     this.loadPreviousAnswersTimeout = setTimeout(() => this.userBegins(), FIRST_SNAPSHOT_MS);
     this.checkChangesInterval = setInterval(() => this.checkChanges(), AddonModQuizAutoSave.CHECK_CHANGES_INTERVAL);
@@ -110,8 +112,11 @@ export class AddonModQuizAutoSave {
       return;
     }
     const answers = this.answers.read();
+    const files = this.answers.describeOwnFiles();
+    const hasChanged = files !== this.previousFiles || CoreQuestionHelper.instance.haveAnswersChanged(before, answers);
     this.previousAnswers = answers;
-    if (CoreQuestionHelper.instance.haveAnswersChanged(before, answers)) {
+    this.previousFiles = files;
+    if (hasChanged) {
       this.changes++;
       void this.keep(answers).catch((error: unknown) => this.logger.error('Answers not kept.', error));
       this.setAutoSaveTimer();
@@ -151,8 +156,8 @@ export class AddonModQuizAutoSave {
         }
         await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, this.session.preflightData, false);
         this.saved = changes;
-        // What is downloaded for the time without a network doesn't know them.
-        if (!quiz.allowofflineattempts) {
+        // What is downloaded for the time without a network doesn't know them, and files travel only with the page.
+        if (!quiz.allowofflineattempts && !this.answers.describeOwnFiles()) {
           await this.forget(answers);
         }
       }

@@ -47,6 +47,14 @@ export class AddonModQuizPageAnswers {
     this.found ??= this.readForm();
   }
 
+  /** Which questions have other files here than on the site, and how many; empty for none. */
+  describeOwnFiles(): string {
+    return this.records()
+      .filter((question) => this.hasOwnFiles(question))
+      .map(({ slot, attachments }) => `${slot}:${attachments?.length}`)
+      .join();
+  }
+
   /** The answers to hand in: their files are brought to where they are going. */
   prepare(): Promise<CoreQuestionAnswers> {
     return this.session.orOffline((offline) => this.prepareFor(offline));
@@ -126,13 +134,14 @@ export class AddonModQuizPageAnswers {
   }
 
   private wasTouched(question: CoreQuestionRecord, answers: CoreQuestionAnswers): boolean {
-    const files = question.responsefileareas?.find(({ area }) => area === 'attachments')?.files ?? [];
     const own = (all: CoreQuestionAnswers): string =>
       JSON.stringify(this.fieldsOf(question, all).filter(([name]) => !name.endsWith(':sequencecheck')));
-    return (
-      (!!this.found && own(this.found) !== own(answers)) ||
-      CoreFileUploader.instance.areFileListDifferent(question.attachments ?? files, files)
-    );
+    return (!!this.found && own(this.found) !== own(answers)) || this.hasOwnFiles(question);
+  }
+
+  private hasOwnFiles({ attachments, responsefileareas }: CoreQuestionRecord): boolean {
+    const files = responsefileareas?.find(({ area }) => area === 'attachments')?.files ?? [];
+    return CoreFileUploader.instance.areFileListDifferent(attachments ?? files, files);
   }
 
   private fieldsOf({ slot }: CoreQuestionRecord, answers: CoreQuestionAnswers): [name: string, value: string][] {
