@@ -1,6 +1,6 @@
 import type { Type } from '@angular/core';
 import { type Animation, createAnimation } from '@ionic/core/components';
-import { ModalController } from './platform';
+import { openModal } from './modal';
 
 /**
  * Opens a component as a panel that slides in from the end of the line, over the page. Gives what it closes with;
@@ -8,21 +8,16 @@ import { ModalController } from './platform';
  *
  * @param label What a screen reader says when it opens.
  */
-export async function openLateralModal<Result>(
+export function openLateralModal<Result>(
   component: Type<unknown>,
   componentProps: Record<string, unknown>,
   label: string,
 ): Promise<Result | undefined> {
-  const modal = await ModalController.instance.create({
-    component,
-    componentProps,
+  return openModal<Result>(component, componentProps, label, {
     cssClass: 'core-modal-lateral',
-    htmlAttributes: { 'aria-label': label },
     enterAnimation: slide,
     leaveAnimation: (element: HTMLElement) => slide(element).direction('reverse'),
   });
-  await modal.present();
-  return (await modal.onWillDismiss<Result>()).data;
 }
 
 function slide(element: HTMLElement): Animation {

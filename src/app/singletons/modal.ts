@@ -1,8 +1,13 @@
 import type { Type } from '@angular/core';
+import type { ModalOptions } from '@ionic/angular';
 import { ModalController } from './platform';
 
+/** What is about to show. */
+const opening = new Set<Type<unknown>>();
+
 /**
- * Opens a component over the page. Gives what it closes with; nothing after a tap beside it, or Back.
+ * Opens a component over the page. Gives what it closes with; nothing after a tap beside it, or Back. Neither does a
+ * second tap give anything, which comes on a slow phone before there is something to see.
  *
  * @param label What a screen reader says when it opens.
  */
@@ -10,12 +15,23 @@ export async function openModal<Result = void>(
   component: Type<unknown>,
   componentProps: Record<string, unknown>,
   label: string,
+  options?: Omit<ModalOptions, 'component'>,
 ): Promise<Result | undefined> {
-  const modal = await ModalController.instance.create({
-    component,
-    componentProps,
-    htmlAttributes: { 'aria-label': label },
-  });
-  await modal.present();
+  if (opening.has(component)) {
+    return undefined;
+  }
+  opening.add(component);
+  let modal: HTMLIonModalElement;
+  try {
+    modal = await ModalController.instance.create({
+      ...options,
+      component,
+      componentProps,
+      htmlAttributes: { 'aria-label': label },
+    });
+    await modal.present();
+  } finally {
+    opening.delete(component);
+  }
   return (await modal.onWillDismiss<Result>()).data;
 }

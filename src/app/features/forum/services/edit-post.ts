@@ -1,6 +1,7 @@
 import { CoreFileUploader } from '@/services/file-uploader';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
-import { ModalController, Translate } from '@/singletons/platform';
+import { openModal } from '@/singletons/modal';
+import { Translate } from '@/singletons/platform';
 import { AddonModForum, AddonModForumProvider } from './forum';
 import type { AddonModForumPostData, AddonModForumRecord } from './forum-records';
 
@@ -66,11 +67,5 @@ export async function editPost(
 
 async function openForm(componentProps: Record<string, unknown>): Promise<AddonModForumEditedPost | undefined> {
   const { AddonModForumEditPostPage } = await import('../pages/edit-post/edit-post');
-  const modal = await ModalController.instance.create({
-    component: AddonModForumEditPostPage,
-    componentProps,
-    htmlAttributes: { 'aria-label': Translate.instance.instant('addon.mod_forum.yourreply') },
-  });
-  await modal.present();
-  return (await modal.onDidDismiss<AddonModForumEditedPost>()).data;
+  return openModal(AddonModForumEditPostPage, componentProps, Translate.instance.instant('addon.mod_forum.yourreply'));
 }

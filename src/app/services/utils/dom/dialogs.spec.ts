@@ -147,6 +147,12 @@ describe('dialogs', () => {
     expect([reached(), enter()]).toEqual([false, false]);
     await (await loading).dismiss();
     expect([reached(), enter()]).toEqual([true, true]);
+
+    const question = dom.showConfirm('Delete it?');
+    expect([reached(), enter()]).toEqual([false, false]);
+    await press(await openAlert(), 'OK');
+    await question;
+    await found(() => reached() && enter());
   });
 
   it('cover the screen only for work that takes a moment', async () => {

@@ -110,15 +110,18 @@ export class CoreDialogs {
     options: AlertOptions = {},
   ): Promise<void> {
     const classes = [options.cssClass ?? ''].flat().join(' ');
-    const alert = await this.showAlertWithOptions({
+    // A second tap would ask once more, and what is agreed to would be done twice.
+    const letThrough = holdInput();
+    const asked = this.showAlertWithOptions({
       ...options,
       header,
       message,
       cssClass: header ? classes : `${classes} core-nohead`,
       buttons: questionButtons(okText, cancelText),
     });
+    void ignoreErrors(asked.then((alert) => alert.present())).then(letThrough);
     // The way it closes is the answer, whichever way that is. So one question asked twice gives both callers the answer.
-    const { role } = await alert.onWillDismiss();
+    const { role } = await (await asked).onWillDismiss();
     if (role !== OK_ROLE) {
       throw new CoreCanceledError();
     }

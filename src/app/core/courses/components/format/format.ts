@@ -31,7 +31,8 @@ import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator } from '@/singletons/companions';
-import { ModalController, Translate } from '@/singletons/platform';
+import { openModal } from '@/singletons/modal';
+import { Translate } from '@/singletons/platform';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
 import { CoreCourseProvider } from '../../services/course';
 import { CoreCoursePlace, getCoursePlace, storeCoursePlace } from '../../services/course-places';
@@ -170,17 +171,15 @@ export class CoreCourseFormatComponent {
   async showSectionSelector(event?: Event): Promise<void> {
     event?.preventDefault();
     const { CoreCourseSectionSelectorPage } = await import('../../pages/section-selector/section-selector');
-    const modal = await ModalController.instance.create({
-      component: CoreCourseSectionSelectorPage,
-      componentProps: { sections: this.sections(), selected: this.selectedSection(), course: this.course() },
-      htmlAttributes: { 'aria-label': Translate.instance.instant('core.course.sections') },
-    });
     this.sectionSelectorExpanded.set(true);
-    await modal.present();
-    const { data } = await modal.onWillDismiss<CoreCourseSectionRecord>();
+    const section = await openModal<CoreCourseSectionRecord>(
+      CoreCourseSectionSelectorPage,
+      { sections: this.sections(), selected: this.selectedSection(), course: this.course() },
+      Translate.instance.instant('core.course.sections'),
+    );
     this.sectionSelectorExpanded.set(false);
-    if (data) {
-      this.sectionChanged(data);
+    if (section) {
+      this.sectionChanged(section);
     }
   }
 

@@ -26,7 +26,8 @@ import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strat
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { ModalController, PopoverController, Translate } from '@/singletons/platform';
+import { openModal } from '@/singletons/modal';
+import { PopoverController, Translate } from '@/singletons/platform';
 import { withChange } from '../../services/discussion-state';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { readWhatWritersNeed } from '../../services/forum-download';
@@ -185,19 +186,17 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   protected async showSortOrderSelector(): Promise<void> {
     const { AddonModForumSortOrderSelectorPage } = await import('../../pages/sort-order-selector/sort-order-selector');
-    const modal = await ModalController.instance.create({
-      component: AddonModForumSortOrderSelectorPage,
-      componentProps: { sortOrders: this.sortOrders, selected: this.selectedSortOrder()?.value },
-      htmlAttributes: { 'aria-label': Translate.instance.instant('core.sort') },
-    });
     this.sortOrderSelectorExpanded.set(true);
-    await modal.present();
-    const { data } = await modal.onWillDismiss<AddonModForumSortOrder>();
+    const chosen = await openModal<AddonModForumSortOrder>(
+      AddonModForumSortOrderSelectorPage,
+      { sortOrders: this.sortOrders, selected: this.selectedSortOrder()?.value },
+      Translate.instance.instant('core.sort'),
+    );
     this.sortOrderSelectorExpanded.set(false);
-    if (data) {
-      this.selectedSortOrder.set(data);
+    if (chosen) {
+      this.selectedSortOrder.set(chosen);
       this.pages = 1;
-      void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, data.value);
+      void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, chosen.value);
       await this.showContent();
     }
   }
