@@ -99,6 +99,15 @@ describe('CoreSite', () => {
       await expect(readConfig({ getFromCache: false, emergencyCache: false })).resolves.toHaveProperty('settings');
     });
 
+    it('also when it waits for the site together with a caller who wants no old answer', async () => {
+      await readConfig({ cacheKey: 'config' });
+      await site.invalidateWsCacheForKey('config');
+      await demo.control({ faults: [{ kind: 'refuse', function: 'tool_mobile_get_config', times: 9 }] });
+      const refused = failure(readConfig({ getFromCache: false, emergencyCache: false }));
+      await expect(readConfig()).resolves.toHaveProperty('settings');
+      expect(await refused).toBeInstanceOf(Error);
+    });
+
     it('alone when the caller wants no network', async () => {
       await expect(readConfig({ forceOffline: true })).rejects.toThrow('3.1');
       await readConfig();

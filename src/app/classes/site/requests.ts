@@ -98,7 +98,14 @@ export class CoreSiteRequests {
     // only wants what the device has for a slow site.
     if (ongoing && !ongoing.call.isOutdated && preSets.getFromCache && !preSets.forceOffline && !retrying) {
       ongoing.shared = true;
-      return CoreUtils.instance.clone(await ongoing.outcome);
+      const answer = ongoing.outcome.catch((error: unknown) => {
+        if (preSets.emergencyCache === false || CoreUtils.instance.isWebServiceError(error)) {
+          throw error;
+        }
+        // Whoever asked first may have wanted no old answer.
+        return this.useEmergencyCache(call, error as CoreWSError, false);
+      });
+      return CoreUtils.instance.clone(await answer);
     }
 
     const outcome = this.answer(call, { method, data, preSets, initialToken, retrying });

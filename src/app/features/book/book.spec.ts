@@ -1,3 +1,5 @@
+import { Location } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { CoreContentLinksHelper } from '@/core/content-links/services/helper';
 import { moduleRoute } from '@/core/courses/frame/module-route';
@@ -26,6 +28,18 @@ describe('a book', () => {
     await expect.element(page.getByText('They walk sideways, but not always.')).toBeVisible();
     await page.getByRole('button', { name: 'Limpets' }).first().click();
     await expect.element(page.getByText('Each one comes back to its own scar in the rock.')).toBeVisible();
+  });
+
+  it('is open at the same chapter when the phone loads it again', async () => {
+    await signIn(demoSite());
+    const pages = await openPages(`/home/book/${POCKET_GUIDE}`);
+    await page.getByRole('button', { name: 'Table of contents' }).click();
+    await page.getByText('Seaweeds').click();
+    await expect.element(page.getByText('Green at the top, brown in the middle, red below.')).toBeVisible();
+    const state = TestBed.inject(Location).getState() as object;
+    pages.destroy();
+    await openPages(`/home/book/${POCKET_GUIDE}`, state);
+    await expect.element(page.getByText('Green at the top, brown in the middle, red below.')).toBeVisible();
   });
 
   it('lets the others be read when one chapter is out of reach', async () => {

@@ -12,7 +12,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreDomUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
@@ -68,7 +68,7 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
   private shown = '';
   private lastAsked = 0;
   /** The chapter that the user wants to read; it may still be on its way. */
-  private wanted?: number;
+  private wanted = CoreNavigator.instance.getRecords<{ chapter: number }>().chapter;
 
   protected readonly chapters = signal<readonly AddonModBookChapter[]>([]);
   protected readonly currentChapter = signal<number | undefined>(undefined);
@@ -102,6 +102,8 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
   protected async changeChapter(chapterId: unknown): Promise<void> {
     try {
       await this.showChapter(Number(chapterId));
+      // Phones that are short of memory load the page again when the reader comes back.
+      CoreNavigator.instance.addRecords({ chapter: this.currentChapter() });
       this.host.closest('ion-content')?.scrollToTop();
     } catch (error) {
       this.wanted = this.currentChapter();

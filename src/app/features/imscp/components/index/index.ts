@@ -13,7 +13,7 @@ import type { CoreActivityRecord } from '@/core/courses/services/activity-record
 import { publishContents } from '@/core/courses/services/content-pages';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreUrlUtils } from '@/singletons/companions';
+import { CoreNavigator, CoreUrlUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModImscpTocPage } from '../../pages/toc/toc';
@@ -59,7 +59,7 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   protected readonly isPlayable = computed(() => CoreContentHost.instance.isAvailable());
   protected readonly items = signal<readonly AddonModImscpItem[]>([]);
   protected readonly src = signal('');
-  private readonly current = signal<string | undefined>(undefined);
+  private readonly current = signal(CoreNavigator.instance.getRecords<{ item: string }>().item);
   private publication?: CoreContentPublication;
   /** What is published: a page that is being read loads anew only when something has changed. */
   private published = '';
@@ -82,11 +82,17 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
       Translate.instance.instant('addon.mod_imscp.toc'),
     );
     if (href) {
-      this.loadItem(href);
+      this.turnTo(href);
     }
   }
 
-  protected loadItem(href: unknown): void {
+  protected turnTo(href: unknown): void {
+    this.loadItem(href);
+    // Phones that are short of memory load the page again when the reader comes back.
+    CoreNavigator.instance.addRecords({ item: href });
+  }
+
+  private loadItem(href: unknown): void {
     const address = String(href);
     const [, path, place] = /^([^?#]*)(.*)$/.exec(address) ?? [];
     const isOutside = CoreUrlUtils.instance.isHttpURL(address);
