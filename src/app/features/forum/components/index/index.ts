@@ -100,7 +100,10 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   protected readonly discussions = signal<AddonModForumDiscussion[]>([]);
   protected readonly offlineDiscussions = signal<OfflineDiscussion[]>([]);
   /** What stands beside the list: the id of a discussion, the time of an unsent one below 0, or 0. */
-  protected readonly selectedDiscussion = signal(0);
+  protected readonly selectedDiscussion = computed(() => {
+    const { discussionId = 0, timeCreated = 0 } = this.panes.openPage()?.params ?? {};
+    return Number(discussionId) || -Number(timeCreated);
+  });
 
   protected readonly sortingAvailable = AddonModForum.instance.isSortingAvailable();
   protected readonly sortOrders = AddonModForum.instance.getSortOrders();
@@ -150,16 +153,11 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     this.listen<AddonModForumViewDiscussionEventData>(
       AddonModForumProvider.VIEW_DISCUSSION_EVENT,
       ({ discussion: id }) => {
-        this.selectedDiscussion.set(id);
         this.discussions.update((discussions) =>
           discussions.map((one) => (one.discussion === id && this.isOnline() ? { ...one, numunread: 0 } : one)),
         );
       },
     );
-  }
-
-  protected isSelected(id: number): boolean {
-    return !!this.panes.openPage() && this.selectedDiscussion() === id;
   }
 
   protected openDiscussion(discussion: AddonModForumDiscussion): void {
@@ -175,7 +173,6 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   /** @param timeCreated Of one that the site doesn't have yet. */
   protected openNewDiscussion(timeCreated?: number): void {
-    this.selectedDiscussion.set(-(timeCreated ?? 0));
     void this.panes.push('AddonModForumNewDiscussionPage', {
       forumId: this.forum()?.id,
       courseId: this.courseId(),
