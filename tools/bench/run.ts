@@ -13,6 +13,9 @@ const words = process.argv.slice(2);
 const wanted = (name: string): boolean => !words.length || words.some((word) => name.includes(word));
 let missed = 0;
 
+/** In milliseconds; rounds count from 0. */
+type Measurement = (round: number) => Promise<number>;
+
 function report(name: string, value: number, atMost: number): void {
   missed += value > atMost ? 1 : 0;
   console.log(
@@ -63,30 +66,32 @@ await rm(profile, { recursive: true });
 await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
 process.exit(missed ? 1 : 0);
 
-/** Both open in turns, not for the first time: what a browser keeps is kept. The first text on the screen ends it. */
+/** How many times as long the first takes. In turns, and only after both have warmed up. */
+async function compare(subject: Measurement, reference: Measurement): Promise<number> {
+  const times: [number[], number[]] = [[], []];
+  for (let round = 0; round < 12; round++) {
+    for (const [index, measure] of [subject, reference].entries()) {
+      const time = await measure(round);
+      if (round >= 2) {
+        times[index].push(time);
+      }
+    }
+  }
+  return median(times[0]) / median(times[1]);
+}
+
+/** Neither opens for the first time: what a browser keeps is kept. The first text on the screen ends it. */
 async function compareStarts(chrome: Browser, subject: string, reference: string): Promise<number> {
-  const times: Record<string, number[]> = { [subject]: [], [reference]: [] };
-  const contexts = new Map<string, BrowserContext>();
-  for (const url of [subject, reference]) {
-    contexts.set(url, await chrome.newContext());
-    const first = await contexts.get(url)!.newPage();
+  const startOf = async (url: string): Promise<Measurement> => {
+    const context = await chrome.newContext();
+    const first = await context.newPage();
     await first.goto(url);
     await firstScreenShown(first);
     await first.waitForTimeout(3000);
     await first.close();
-  }
-  for (let round = 0; round < 12; round++) {
-    for (const url of [subject, reference]) {
-      const window = await contexts.get(url)!.newPage();
-      await window.goto(url, { waitUntil: 'commit' });
-      await firstScreenShown(window);
-      if (round >= 2) {
-        times[url].push(await window.evaluate(() => performance.now()));
-      }
-      await window.close();
-    }
-  }
-  return median(times[subject]) / median(times[reference]);
+    return () => timeUntil(firstScreenShown, context, url);
+  };
+  return compare(await startOf(subject), await startOf(reference));
 }
 
 /** The same in one window that has seen both before. The first tab shows its page, and another one can be tapped. */
@@ -95,25 +100,10 @@ async function compareSignedInStarts(window: BrowserContext): Promise<number> {
   await signIn(first, 'bench-start');
   await first.close();
   await takeNetworkAway(window);
-
-  const times: [number[], number[]] = [[], []];
-  for (let round = 0; round < 12; round++) {
-    for (const [index, url] of [client.url, `${empty.url}/tabs`].entries()) {
-      const start = await window.newPage();
-      await start.goto(url, { waitUntil: 'commit' });
-      await start.waitForFunction(() => {
-        const shown = document.querySelector<HTMLElement>(
-          'ion-router-outlet[tabs] > .ion-page:not(.ion-page-invisible)',
-        );
-        return shown?.innerText.trim() && document.querySelectorAll('ion-tab-button.hydrated').length > 1;
-      });
-      if (round >= 2) {
-        times[index].push(await start.evaluate(() => performance.now()));
-      }
-      await start.close();
-    }
-  }
-  return median(times[0]) / median(times[1]);
+  return compare(
+    () => timeUntil(tabsShown, window, client.url),
+    () => timeUntil(tabsShown, window, `${empty.url}/tabs`),
+  );
 }
 
 /** From the tap until the first page of the package has loaded. Its files lie packed on the device. */
@@ -129,8 +119,12 @@ async function comparePackages(): Promise<number> {
   const address = client.url.replace('//localhost', '//client.localhost');
   const app = await window.newPage();
   await signIn(app, 'bench-package', address);
-  const times: [number[], number[]] = [[], []];
-  for (let round = 0; round < 12; round++) {
+
+  const openInApp = async (round: number): Promise<number> => {
+    if (round === 1) {
+      // It was downloaded. From now on there is no network.
+      await takeNetworkAway(window);
+    }
     await app.goto(`${address}/home/scorm/2071`);
     const enter = app.getByRole('button', { name: 'Enter' });
     await enter.waitFor();
@@ -145,23 +139,21 @@ async function comparePackages(): Promise<number> {
     const time = (await timeOfLoad(app)) - (await tapped);
     await app.getByRole('button', { name: 'Back', exact: true }).last().click();
     await enter.waitFor();
+    return time;
+  };
+  const openPlain = async (): Promise<number> => {
+    const page = await window.newPage();
+    await page.goto(plain.url);
+    const time = (await timeOfLoad(page)) - (await page.evaluate(() => performance.timeOrigin));
+    await page.close();
+    return time;
+  };
 
-    const reference = await window.newPage();
-    await reference.goto(plain.url);
-    const plainTime = (await timeOfLoad(reference)) - (await reference.evaluate(() => performance.timeOrigin));
-    await reference.close();
-    if (round === 0) {
-      // It was downloaded. From now on there is no network.
-      await takeNetworkAway(window);
-    } else if (round > 1) {
-      times[0].push(time);
-      times[1].push(plainTime);
-    }
-  }
+  const ratio = await compare(openInApp, openPlain);
   await window.close();
   await plain.stop();
   await rm(folder, { recursive: true });
-  return median(times[0]) / median(times[1]);
+  return ratio;
 }
 
 /** The files of the package with 300 of them, as a web server would have them. */
@@ -214,9 +206,30 @@ function median(values: number[]): number {
   return values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
 }
 
+/** Opens an address on a page of its own. In milliseconds from its start. */
+async function timeUntil(
+  shown: (page: Page) => Promise<unknown>,
+  window: BrowserContext,
+  url: string,
+): Promise<number> {
+  const start = await window.newPage();
+  await start.goto(url, { waitUntil: 'commit' });
+  await shown(start);
+  const time = await start.evaluate(() => performance.now());
+  await start.close();
+  return time;
+}
+
 async function firstScreenShown(window: Page): Promise<void> {
   await window.waitForFunction(() => {
     const pages = [...document.querySelectorAll<HTMLElement>('ion-router-outlet > .ion-page')];
     return pages.some((shown) => !shown.classList.contains('ion-page-invisible') && shown.innerText.trim());
+  });
+}
+
+async function tabsShown(window: Page): Promise<void> {
+  await window.waitForFunction(() => {
+    const shown = document.querySelector<HTMLElement>('ion-router-outlet[tabs] > .ion-page:not(.ion-page-invisible)');
+    return shown?.innerText.trim() && document.querySelectorAll('ion-tab-button.hydrated').length > 1;
   });
 }

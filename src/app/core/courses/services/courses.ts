@@ -74,11 +74,6 @@ export class CoreCoursesProvider {
     );
   }
 
-  /** Whether courses can be starred. */
-  async isFavouriteEnabled(siteId?: string): Promise<boolean> {
-    return (await CoreSites.instance.getSite(siteId)).wsAvailable('core_course_set_favourite_courses');
-  }
-
   // The user's own courses
 
   /** Without category, teachers and other fields; see `getUserCoursesWithDetails`. */

@@ -3,7 +3,6 @@ import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { makeSingleton } from '@/singletons/singleton';
 
 /** Adds an entry to the preferences of a site. */
 export interface CoreSettingsHandler extends CoreDelegateHandler {
@@ -45,5 +44,3 @@ export class CoreSettingsDelegate extends CoreDelegate<CoreSettingsHandler> {
     this.siteHandlers.set(handlers.map(([name, handler]) => ({ ...handler.getDisplayData(), name })));
   }
 }
-
-export class CoreSettingsHandlers extends makeSingleton(CoreSettingsDelegate) {}
