@@ -1,4 +1,4 @@
-import { Component, computed, effect, input, output, signal } from '@angular/core';
+import { Component, computed, effect, input, output, signal, untracked } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -38,14 +38,25 @@ export class AddonBlockTimelineEventsComponent {
   readonly loadMore = output();
 
   protected readonly filteredEvents = computed(() => groupByDay(this.events(), { from: this.from(), to: this.to() }));
-  protected readonly empty = computed(() => !this.filteredEvents().length);
+  /** All that is known lies before the range: what is in it may still come. */
+  private readonly endsEarly = computed(() => {
+    const from = this.from() ?? -Infinity;
+    return this.canLoadMore() && this.events().every(({ timesort }) => timesort < from);
+  });
+  protected readonly empty = computed(() => !this.filteredEvents().length && !this.endsEarly());
   protected readonly loadingMore = signal(false);
+  /** How many events there were when more were last loaded without being asked for. */
+  private eventsThen = 0;
 
   constructor() {
     // Also after a failure the list is set anew.
     effect(() => {
-      this.events();
+      const { length } = this.events();
       this.loadingMore.set(false);
+      if (this.endsEarly() && length !== this.eventsThen) {
+        this.eventsThen = length;
+        untracked(() => this.loadMoreEvents());
+      }
     });
   }
 
