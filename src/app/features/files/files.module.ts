@@ -2,14 +2,12 @@ import { NgModule, inject } from '@angular/core';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreMainMenuDelegate, CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { canViewPrivateFiles, canViewSiteFiles } from './services/available';
 
 const menuEntry: CoreMainMenuHandler = {
   name: 'AddonFiles',
   priority: 200,
-  isEnabled: async () => {
-    const { AddonFiles } = await import('./services/files');
-    return AddonFiles.instance.canViewPrivateFiles() || AddonFiles.instance.canViewSiteFiles();
-  },
+  isEnabled: () => canViewPrivateFiles() || canViewSiteFiles(),
   getDisplayData: () => ({ icon: 'folder', title: 'addon.files.files', page: 'files', class: 'addon-files-handler' }),
 };
 

@@ -2,12 +2,13 @@ import type { CoreContentLinksHandler } from '@/core/content-links/services/dele
 import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import type { CoreTagAreaHandler } from '@/core/tag/services/tag-area-delegate';
 import { CoreSites } from '@/singletons/companions';
+import { areTagsAvailable } from './services/available';
 
 /** The way to the tags of the site. */
 export const tagMenuEntry: CoreMainMenuHandler = {
   name: 'CoreTag',
   priority: 300,
-  isEnabled: async () => (await import('./services/tag')).CoreTag.instance.areTagsAvailable(),
+  isEnabled: () => areTagsAvailable(),
   getDisplayData: () => ({ icon: 'pricetags', title: 'core.tag.tags', page: 'tags', class: 'core-tag-search-handler' }),
 };
 
@@ -48,6 +49,5 @@ export const tagSearchLinks: CoreContentLinksHandler = {
 };
 
 async function areTagsShownIn(siteId: string): Promise<boolean> {
-  const { CoreTag } = await import('./services/tag');
-  return CoreTag.instance.areTagsAvailable(await CoreSites.instance.getSite(siteId));
+  return areTagsAvailable(await CoreSites.instance.getSite(siteId));
 }

@@ -29,11 +29,21 @@ export interface SchemaVersionRecord {
   version: number;
 }
 
+/** By the names of the schemas. Only a new database lacks their table; to look for it first would hold up each start. */
+export async function readSchemaVersions(db: SQLiteDB): Promise<Map<string, number>> {
+  const read = () => db.getAllRecords<SchemaVersionRecord>(SCHEMA_VERSIONS_TABLE_NAME);
+  const records = await read().catch(async () => {
+    await db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
+    return read();
+  });
+  return new Map(records.map(({ name, version }) => [name, version]));
+}
+
 /** The database of everything that belongs to no single site. */
 export class CoreAppDatabase {
   protected readonly logger = CoreLogger.getInstance('CoreAppProvider');
   readonly db = CoreDB.instance.getDB(DBNAME);
-  /** By the names of the schemas. Read once: a question for each service would make the start longer. */
+  /** Read once: a question for each service would make the start longer. */
   protected readonly installedVersions = this.readVersions();
 
   async install(schema: AppDbSchema): Promise<void> {
@@ -56,9 +66,7 @@ export class CoreAppDatabase {
 
   protected async readVersions(): Promise<Map<string, number>> {
     try {
-      await this.db.createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
-      const records = await this.db.getAllRecords<SchemaVersionRecord>(SCHEMA_VERSIONS_TABLE_NAME);
-      return new Map(records.map(({ name, version }) => [name, version]));
+      return await readSchemaVersions(this.db);
     } catch (error) {
       this.logger.error('Could not read the versions of the schemas', error);
       return new Map();

@@ -1,6 +1,6 @@
 import type { CoreSite } from '@/classes/site';
 import type { CoreLogger } from '@/singletons/logger';
-import { SCHEMA_VERSIONS_TABLE_NAME, SCHEMA_VERSIONS_TABLE_SCHEMA, SchemaVersionRecord } from '../app/database';
+import { SCHEMA_VERSIONS_TABLE_NAME, readSchemaVersions } from '../app/database';
 import { SiteDbSchema, siteSchemas } from './schemas';
 
 /** Brings the databases of sites up to date. */
@@ -20,20 +20,14 @@ export class CoreSiteMigrations {
     if (!migration) {
       this.logger.debug(`Migrating all schemas of ${siteId}`);
       // Removed after a failure too, so that the next call tries again.
-      migration = this.migrate(site).finally(() => this.siteSchemasMigration.delete(siteId));
+      migration = this.applySiteSchemas(site, siteSchemas).finally(() => this.siteSchemasMigration.delete(siteId));
       this.siteSchemasMigration.set(siteId, migration);
     }
     return migration;
   }
 
-  protected async migrate(site: CoreSite): Promise<void> {
-    await site.getDb().createTableFromSchema(SCHEMA_VERSIONS_TABLE_SCHEMA);
-    await this.applySiteSchemas(site, siteSchemas);
-  }
-
   async applySiteSchemas(site: CoreSite, schemas: ReadonlyMap<string, SiteDbSchema>): Promise<void> {
-    const records = await site.getDb().getAllRecords<SchemaVersionRecord>(SCHEMA_VERSIONS_TABLE_NAME);
-    const versions = new Map(records.map(({ name, version }) => [name, version]));
+    const versions = await readSchemaVersions(site.getDb());
 
     await Promise.all(
       [...schemas.values()].map(async (schema) => {

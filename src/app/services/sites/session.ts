@@ -111,14 +111,14 @@ export class CoreSitesSession {
     this.sessionRestored = true;
 
     try {
-      const siteId = await this.store.currentSiteId();
-      await this.stored.get(siteId);
+      const row = await this.store.currentRow();
+      await this.stored.make(row);
       if (this.stored.current) {
         // On a slow device somebody may sign in before the start has come this far.
         return;
       }
-      this.logger.debug(`Restore session in site ${siteId}`);
-      await this.loadSite(siteId);
+      this.logger.debug(`Restore session in site ${row.id}`);
+      await this.loadSite(row.id);
     } catch (error) {
       // Nobody was signed in, or the site is gone: the user starts signed out.
       this.logger.debug('No session restored', error);

@@ -73,6 +73,17 @@ export class CoreSitesStore {
     return siteId;
   }
 
+  /** The account that is current. Fails when nobody is signed in, or when it is gone. */
+  async currentRow(): Promise<CoreSitesTableRow> {
+    await this.ready;
+    const row = await this.appDB.getRecordSelect<CoreSitesTableRow>(
+      SITES_TABLE_NAME,
+      `id = (SELECT siteId FROM ${CURRENT_SITE_TABLE_NAME} WHERE id = 1)`,
+    );
+    this.storedCurrent = row.id;
+    return row;
+  }
+
   async setCurrent(siteId: string): Promise<void> {
     if (siteId === this.storedCurrent) {
       // Each start opens the site that is current already, and would wait for the write.

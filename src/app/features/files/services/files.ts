@@ -4,6 +4,7 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
+import { canViewPrivateFiles, canViewSiteFiles } from './available';
 
 /** The user's own files, or those of the site. */
 export type AddonFilesRoot = 'my' | 'site';
@@ -58,11 +59,11 @@ export class AddonFilesProvider {
   static readonly COMPONENT = 'AddonFiles';
 
   canViewPrivateFiles(site = CoreSites.instance.getCurrentSite()): boolean {
-    return !!site?.canAccessMyFiles() && !site.isFeatureDisabled('AddonFilesPrivateFiles');
+    return canViewPrivateFiles(site);
   }
 
   canViewSiteFiles(site = CoreSites.instance.getCurrentSite()): boolean {
-    return !!site && !site.isFeatureDisabled('AddonFilesSiteFiles');
+    return canViewSiteFiles(site);
   }
 
   /** Into the private files. */

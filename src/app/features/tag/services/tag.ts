@@ -5,6 +5,7 @@ import type { CorePageParams } from '@/services/navigator';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
+import { areTagsAvailable } from './available';
 
 /** A tag as the records of posts, entries and pages carry it. */
 export interface CoreTagItem {
@@ -74,7 +75,7 @@ export class CoreTagProvider {
 
   /** Whether a site, by default the current one, lets the app show tags. */
   areTagsAvailable(site = CoreSites.instance.getCurrentSite()): boolean {
-    return !!site && !site.isFeatureDisabled('NoDelegate_CoreTag') && site.canUseAdvancedFeature('usetags');
+    return areTagsAvailable(site);
   }
 
   async getTagCollections(siteId?: string): Promise<CoreTagCollection[]> {
