@@ -243,6 +243,19 @@ describe('a quiz', () => {
     expect(await htmlOnSite(3)).toMatch(/value="1"[^>]* checked/);
   });
 
+  it('shows what was only saved on another device, once the user is back', async () => {
+    await begin();
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    const field = page.getByRole('textbox').first();
+    await expect.element(field).toBeVisible();
+    const pages = TestBed.inject(NavController);
+    await pages.navigateForward('/home/elsewhere/1');
+    await AddonModQuiz.instance.saveAttempt(quiz, attempt, MOON(), {}, false);
+    pages.back();
+    await answerAlert('OK');
+    await expect.element(field).toHaveValue('moon');
+  });
+
   it('that goes in order goes on where another device has left it', async () => {
     const preflight = { quizpassword: 'kelp' };
     await begin(LICENCE, preflight);
@@ -348,7 +361,10 @@ describe('a quiz', () => {
   });
 
   describe('that is being answered', () => {
-    function watch(period: number): { autoSave: AddonModQuizAutoSave; field: HTMLInputElement } {
+    function watch(
+      period: number,
+      attemptClosed?: () => void,
+    ): { autoSave: AddonModQuizAutoSave; field: HTMLInputElement } {
       const form = document.createElement('form');
       form.innerHTML = `<input type="hidden" name="q${attempt.uniqueid}:2_:sequencecheck" value="1">
         <input name="q${attempt.uniqueid}:2_answer" aria-label="Answer">`;
@@ -361,7 +377,7 @@ describe('a quiz', () => {
         () => new ElementRef(form),
         () => [],
       );
-      const autoSave = new AddonModQuizAutoSave(session, answers, () => form);
+      const autoSave = new AddonModQuizAutoSave(session, answers, () => form, attemptClosed);
       autoSave.startCheckChangesProcess();
       onTestFinished(() => {
         autoSave.cancelAutoSave();
@@ -412,6 +428,15 @@ describe('a quiz', () => {
       await expect.element(message).not.toBeInTheDocument();
       expect(autoSave.onError()()).toBe(false);
       expect(await htmlOnSite(2)).toContain('value="moon"');
+    });
+
+    it('says so when it has ended somewhere else', async () => {
+      await begin();
+      await answerElsewhere({}, true);
+      const attemptClosed = vi.fn();
+      const { field } = watch(0.1, attemptClosed);
+      await userEvent.type(field, 'moon');
+      await eventually(() => expect(attemptClosed).toHaveBeenCalled());
     });
 
     it('hears nothing of a saving that fails after the page was sent', async () => {

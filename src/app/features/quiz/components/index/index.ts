@@ -116,7 +116,10 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   }
 
   private async readAgain(): Promise<void> {
+    // Until the attempt is in the list, "Start attempt" would begin one more.
+    this.showStatusSpinner.set(true);
     await CoreUtils.instance.ignoreErrors(this.invalidateContent());
     await this.showContent();
+    this.showStatusSpinner.set(false);
   }
 }

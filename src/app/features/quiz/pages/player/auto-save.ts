@@ -5,6 +5,7 @@ import { PopoverController } from '@/singletons/platform';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
+import { isAlreadyClosed } from './hand-in';
 import type { AddonModQuizPageAnswers } from './page-answers';
 import type { AddonModQuizSession } from './session';
 
@@ -45,11 +46,15 @@ export class AddonModQuizAutoSave {
   private changes = 0;
   private saved = 0;
 
-  /** @param anchor Where the message about a lost connection appears by itself. */
+  /**
+   * @param anchor Where the message about a lost connection appears by itself.
+   * @param attemptClosed Called when the attempt has ended somewhere else: nobody should go on in vain.
+   */
   constructor(
     private readonly session: AddonModQuizSession,
     private readonly answers: AddonModQuizPageAnswers,
     private readonly anchor: () => HTMLElement | undefined,
+    private readonly attemptClosed: (error: unknown) => unknown = () => undefined,
   ) {}
 
   /** Whether saving on the site fails at the moment. */
@@ -166,6 +171,10 @@ export class AddonModQuizAutoSave {
       }
     } catch (error) {
       if (round !== this.round) {
+        return;
+      }
+      if (isAlreadyClosed(error)) {
+        this.attemptClosed(error);
         return;
       }
       this.logger.warn('Error auto-saving data.', error);

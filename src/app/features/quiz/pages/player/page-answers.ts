@@ -8,7 +8,7 @@ import {
   CoreQuestionSequenceChecks,
 } from '@/features/question';
 import { CoreFileUploader } from '@/services/file-uploader';
-import { UNKNOWN_CHECK, hasUnknownChecks } from '../../services/attempt-questions';
+import { UNKNOWN_CHECK, hasUnknownChecks, isAnswered } from '../../services/attempt-questions';
 import { AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizSession } from './session';
 
@@ -99,7 +99,7 @@ export class AddonModQuizPageAnswers {
 
   /** Puts the present sequence checks into the form. */
   async refreshChecks(): Promise<void> {
-    const checks = await this.readChecks();
+    const checks = CoreQuestion.instance.getSequenceChecks(await this.session.readQuestionsOnSite());
     const answers = this.readForm();
     Object.entries(checks)
       .filter(([, { name, value }]) => answers[name] !== value)
@@ -107,17 +107,18 @@ export class AddonModQuizPageAnswers {
     this.replaceChecks(checks);
   }
 
-  /** Whether the questions were answered somewhere else since the page was opened. */
-  areOlderThan(checks: CoreQuestionSequenceChecks): boolean {
+  /** Whether the questions, as the site has them now, were answered somewhere else since the page was opened. */
+  areOlderThan(onSite: readonly CoreQuestionRecord[]): boolean {
     const answers = this.readForm();
-    const haveGoneOn = Object.values(checks).some(({ name, value }) => answers[name] && answers[name] !== value);
+    const checks = Object.values(CoreQuestion.instance.getSequenceChecks(onSite));
+    const haveGoneOn = checks.some(({ name, value }) => answers[name] && answers[name] !== value);
+    // What was only saved there, and not handed in, leaves the checks as they are.
+    const wasSaved = (question: CoreQuestionRecord): boolean =>
+      !hasAnswer(question) &&
+      !this.wasTouched(question, answers) &&
+      onSite.some((one) => one.slot === question.slot && hasAnswer(one));
     // What was sent from here without an answer isn't news.
-    return haveGoneOn && !this.mayHaveArrived;
-  }
-
-  /** Those of the site at this moment. Fails when it can't be asked. */
-  async readChecks(): Promise<CoreQuestionSequenceChecks> {
-    return CoreQuestion.instance.getSequenceChecks(await this.session.readQuestionsOnSite());
+    return (haveGoneOn && !this.mayHaveArrived) || this.records().some(wasSaved);
   }
 
   replaceChecks(checks: CoreQuestionSequenceChecks): void {
@@ -162,4 +163,10 @@ export class AddonModQuizPageAnswers {
   private get cmId(): number {
     return this.session.quiz()!.coursemodule;
   }
+}
+
+function hasAnswer(question: CoreQuestionRecord): boolean {
+  return Object.entries(CoreQuestion.instance.getSavedAnswers(question)).some(([name, value]) =>
+    isAnswered(name, value),
+  );
 }

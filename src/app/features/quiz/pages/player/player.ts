@@ -12,7 +12,7 @@ import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
-import { CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
+import { CoreQuestion, CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
@@ -107,6 +107,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.session,
     this.answers,
     () => this.errorButton()?.nativeElement,
+    (error) => this.sendingFailed(error),
   );
   private readonly handIn = new AddonModQuizHandIn(this.session, this.answers, this.autoSave);
   protected readonly autoSaveError = this.autoSave.onError();
@@ -296,12 +297,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     }
     const { working } = this;
     try {
-      const checks = await this.answers.readChecks();
+      const onSite = await this.session.readQuestionsOnSite();
       if (working !== this.working) {
         // The page is on its way to the site.
         return;
       }
-      if (this.answers.areOlderThan(checks)) {
+      if (this.answers.areOlderThan(onSite)) {
         await this.whileBusy('core.loading', async () => {
           // What is only on the device comes back with the page.
           await this.autoSave.settle();
@@ -310,7 +311,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         void CoreDomUtils.instance.showAlertTranslated('core.notice', 'addon.mod_quiz.changedelsewhere');
         return;
       }
-      this.answers.replaceChecks(checks);
+      this.answers.replaceChecks(CoreQuestion.instance.getSequenceChecks(onSite));
       if (this.autoSave.hasUnsaved()) {
         // They didn't reach the site when the user left.
         await this.autoSave.save();
@@ -387,9 +388,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       this.showFailure(error, 'addon.mod_quiz.errorsaveattempt');
       return;
     }
-    // It was handed in somewhere else, or its time ran out there.
-    await this.autoSave.forgetPage();
-    await this.closeAfter(error);
+    // It was handed in somewhere else, or its time ran out there. Whatever is on its way will say so too.
+    if (!this.forceLeave) {
+      this.forceLeave = true;
+      this.autoSave.stopCheckChangesProcess();
+      await this.autoSave.forgetPage();
+      await this.closeAfter(error);
+    }
   }
 
   // The end
