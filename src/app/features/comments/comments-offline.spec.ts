@@ -62,6 +62,14 @@ describe('comments written without a network', () => {
     expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toBe(undefined);
   });
 
+  it('don’t come twice either when their author sends them again', async () => {
+    const lost = { kind: 'lost', function: 'core_comment_add_comments' } as const;
+    await demo.control({ faults: [lost, { kind: 'refuse', function: 'core_comment_get_comments' }] });
+    expect(await add(20, 'Lovely limpets')).toBe(false);
+    expect(await add(20, 'Lovely limpets')).toBe(true);
+    expect(await textsOn(20)).toEqual(['<p>Lovely limpets</p>']);
+  });
+
   it('can be deleted on the site later, or kept after all', async () => {
     await add(20, 'Going');
     const [{ id }] = (await CoreComments.instance.getComments(itemOf(20))).comments;

@@ -26,7 +26,10 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    * has all of it. Where it should be kept too, `put` and `sendNow` do the same.
    */
   async save(change: CoreOutboxChange<Data>, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
-    await this.outbox.put(change, siteId);
+    // Who sends the same again may only lack the answer: what waits knows that it may have arrived.
+    if (!(await this.isWaiting(change, siteId))) {
+      await this.outbox.put(change, siteId);
+    }
     const waiting = await this.sendNow(change, siteId);
     if (waiting?.refusal !== undefined) {
       await this.outbox.giveBack(waiting, change.files, siteId);
@@ -112,6 +115,11 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       await CoreUtils.instance.ignoreErrors(this.invalidate(item, siteId));
     }
     return result;
+  }
+
+  private async isWaiting({ item, key, data, files }: CoreOutboxChange<Data>, siteId: string): Promise<boolean> {
+    const waiting = key !== undefined && !files ? await this.outbox.get(item, key, siteId) : undefined;
+    return !!waiting && waiting.refusal === undefined && JSON.stringify(waiting.data) === JSON.stringify(data);
   }
 
   private async getNext(item: string, siteId: string): Promise<CoreOutboxEntry<Data> | undefined> {

@@ -5,5 +5,10 @@ import { CoreSites } from '@/singletons/companions';
  * wait for otherwise.
  */
 export function areTagsAvailable(site = CoreSites.instance.getCurrentSite()): boolean {
-  return !!site && !site.isFeatureDisabled('NoDelegate_CoreTag') && site.canUseAdvancedFeature('usetags');
+  return (
+    // Old sites have tags, but tell nobody about them.
+    !!site?.wsAvailable('core_tag_get_tagindex_per_area') &&
+    !site.isFeatureDisabled('NoDelegate_CoreTag') &&
+    site.canUseAdvancedFeature('usetags')
+  );
 }
