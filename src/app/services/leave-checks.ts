@@ -1,6 +1,7 @@
 import { DestroyRef, ElementRef, Injectable, afterNextRender, inject } from '@angular/core';
 import { Router, RouterStateSnapshot } from '@angular/router';
-import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { promiseWorks } from '@/services/utils/utils/promises';
+import { CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { CorePageStacks } from './page-stacks';
@@ -117,7 +118,7 @@ async function agreesToLeave(check: CoreLeaveCheck, element: HTMLElement): Promi
     // The user must know what is meant when it is not the page on the screen.
     const page = element.closest('.ion-page-hidden') && element.querySelector('ion-title')?.textContent.trim();
     const question = Translate.instance.instant('core.confirmcanceledit');
-    return await CoreUtils.instance.promiseWorks(CoreDomUtils.instance.showConfirm(question, page || undefined));
+    return await promiseWorks(CoreDomUtils.instance.showConfirm(question, page || undefined));
   } catch {
     return false;
   }

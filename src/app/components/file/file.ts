@@ -7,6 +7,7 @@ import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import {
   CoreApp,
   CoreDomUtils,
@@ -105,7 +106,7 @@ export class CoreFileComponent implements OnInit, OnDestroy {
     const { fileurl = '', timemodified = 0 } = this.file() ?? {};
     const [state, site] = await Promise.all([
       CoreFilepool.instance.getFileStateByUrl(this.siteId, fileurl, timemodified),
-      CoreUtils.instance.ignoreErrors(CoreSites.instance.getSite(this.siteId)),
+      ignoreErrors(CoreSites.instance.getSite(this.siteId)),
     ]);
     // A later event may have been answered sooner, and the user may have left the site.
     if (site && calculation === this.calculations) {
@@ -183,7 +184,7 @@ export class CoreFileComponent implements OnInit, OnDestroy {
       }
       const { fileurl = '', timemodified = 0 } = file;
       // Without it a refresh would find the copy good enough.
-      await CoreUtils.instance.ignoreErrors(CoreFilepool.instance.invalidateFileByUrl(this.siteId, fileurl));
+      await ignoreErrors(CoreFilepool.instance.invalidateFileByUrl(this.siteId, fileurl));
       this.isDownloading.set(true);
       await CoreFilepool.instance.addToQueueByUrl(
         this.siteId,
@@ -229,7 +230,7 @@ export class CoreFileComponent implements OnInit, OnDestroy {
     const opening = CoreUrlUtils.instance.isLocalFileUrl(url)
       ? CoreUtils.instance.openFile(url)
       : CoreUtils.instance.openOnlineFile(CoreUrlUtils.instance.unfixPluginfileURL(url));
-    void CoreUtils.instance.ignoreErrors(opening);
+    void ignoreErrors(opening);
   }
 }
 

@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreSupressEventsDirective } from '@/directives/supress-events';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import {
   CoreDomUtils,
   CoreFile,
@@ -97,7 +98,7 @@ export class CoreLocalFileComponent {
     try {
       const { path, folder } = placeOf(this.file());
       const target = `${folder}${CoreTextUtils.instance.removeSpecialCharactersForFiles(name)}`;
-      if (await CoreUtils.instance.promiseWorks(CoreFile.instance.getFile(target))) {
+      if (await promiseWorks(CoreFile.instance.getFile(target))) {
         void CoreDomUtils.instance.showErrorModal('core.errorfileexistssamename', true);
         return;
       }
@@ -128,7 +129,7 @@ export class CoreLocalFileComponent {
     this.fileName.set(file.name);
     this.fileExtension.set(CoreMimetypeUtils.instance.getFileExtension(file.name) ?? '');
     this.fileIcon.set(CoreMimetypeUtils.instance.getFileIcon(file.name));
-    const metadata = await CoreUtils.instance.ignoreErrors(CoreFile.instance.getMetadata(file));
+    const metadata = await ignoreErrors(CoreFile.instance.getMetadata(file));
     this.size.set(metadata ? CoreTextUtils.instance.bytesToSize(metadata.size, 2) : '');
     const time = metadata?.modificationTime.getTime();
     this.timemodified.set(time ? CoreTimeUtils.instance.userDate(time, 'core.strftimedatetimeshort') : '');

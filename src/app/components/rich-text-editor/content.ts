@@ -6,7 +6,8 @@ import {
   restoreAddresses,
   withoutTokens,
 } from '@/services/utils/dom/plain-addresses';
-import { CoreFilepool, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreFilepool, CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
 
 /** What the files of a text belong to. */
 export interface CoreEditedFiles {
@@ -190,7 +191,7 @@ async function showFile(
 ): Promise<void> {
   const url = element.getAttribute(ORIGINAL + attribute) ?? '';
   const found = siteId && CoreFilepool.instance.getSrcByUrl(siteId, url, component, componentId, 0, true, true);
-  element.setAttribute(attribute, (found && (await CoreUtils.instance.ignoreErrors(found))) || url);
+  element.setAttribute(attribute, (found && (await ignoreErrors(found))) || url);
   if (element.localName === 'source') {
     element.closest<HTMLMediaElement>('video, audio')?.load();
   }

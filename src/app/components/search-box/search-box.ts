@@ -8,7 +8,7 @@ import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreSearchHistory, CoreSearchHistoryRecord } from '@/services/search-history';
-import { CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 
 /** The field of a search, with what was searched there before. */
 @Component({
@@ -63,7 +63,7 @@ export class CoreSearchBoxComponent implements OnInit {
     this.onSubmit.emit(text);
 
     // The search itself doesn't depend on its history.
-    await CoreUtils.instance.ignoreErrors(CoreSearchHistory.instance.saveSearch(this.searchArea(), text));
+    await ignoreErrors(CoreSearchHistory.instance.saveSearch(this.searchArea(), text));
     await this.loadHistory();
   }
 
@@ -90,6 +90,6 @@ export class CoreSearchBoxComponent implements OnInit {
 
   private async loadHistory(): Promise<void> {
     const history = CoreSearchHistory.instance.getSearchHistory(this.searchArea());
-    this.history.set((await CoreUtils.instance.ignoreErrors(history)) ?? []);
+    this.history.set((await ignoreErrors(history)) ?? []);
   }
 }

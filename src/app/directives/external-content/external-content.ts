@@ -1,6 +1,7 @@
 import type { CoreSite } from '@/classes/site';
 import { EMBEDDED_MARK } from '@/services/utils/url/site-files';
-import { CoreApp, CoreFile, CoreFilepool, CoreSites, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreFile, CoreFilepool, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
 import { placeSubtitles } from './subtitles';
@@ -132,7 +133,7 @@ export class CoreExternalContent {
     const isLocal = isLocalFileUrl(address);
     if (!isLocal) {
       const loaded = import('@/services/utils/dom/plain-addresses').then((module) => module.keepTokensOutOfClipboard());
-      void CoreUtils.instance.ignoreErrors(loaded);
+      void ignoreErrors(loaded);
     }
     if (!isLocal && attribute !== 'poster') {
       this.fetchOnUse();
@@ -226,7 +227,7 @@ export class CoreExternalContent {
       const { url } = this.target();
       if (url && CoreApp.instance.isWifi()) {
         const { siteId, component, componentId } = this.source;
-        void CoreUtils.instance.ignoreErrors(
+        void ignoreErrors(
           CoreFilepool.instance.getUrlByUrl(
             siteId || CoreSites.instance.getCurrentSiteId(),
             url,

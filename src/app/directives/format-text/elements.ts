@@ -1,6 +1,7 @@
 import type { CoreSite } from '@/classes/site';
 import { WINDOW_OPEN_ATTRIBUTE } from '@/services/utils/dom/clean-html';
-import { CoreDomUtils, CoreSites, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreWindow } from '@/singletons/window';
 import { CoreExternalContent, CoreExternalContentSource } from '../external-content/external-content';
 import { CoreLinkOptions, followOnClick, withSite } from '../link/follow';
@@ -62,7 +63,7 @@ export async function treatElements(container: HTMLElement, text: CoreTextSurrou
   frames.forEach((frame) => {
     frame.classList.add('core-media-adapt-width');
     // Its address may come when the text is shown already.
-    void CoreUtils.instance.ignoreErrors(treatFrame(frame, text.site));
+    void ignoreErrors(treatFrame(frame, text.site));
   });
   styled.forEach((element) => addExternalContent(element));
   buttons.forEach((button) => button.classList.toggle('core-button-with-inner-link', !!button.querySelector('a')));
@@ -74,7 +75,7 @@ export async function treatElements(container: HTMLElement, text: CoreTextSurrou
       document.adoptNode(container);
       return Promise.all(pictures);
     });
-    await CoreUtils.instance.ignoreErrors(CoreUtils.instance.timeoutPromise(ready, MAX_WAIT_MS));
+    await ignoreErrors(timeoutPromise(ready, MAX_WAIT_MS));
   }
 }
 
@@ -122,5 +123,5 @@ function openWindowsOnClick(container: Element): void {
 
 /** The site to show a text of; none when nobody is signed in. */
 export function siteOf(siteId: string | undefined): Promise<CoreSite | undefined> {
-  return CoreUtils.instance.ignoreErrors(CoreSites.instance.getSite(siteId));
+  return ignoreErrors(CoreSites.instance.getSite(siteId));
 }

@@ -2,7 +2,8 @@ import { Md5 } from 'ts-md5';
 import { CoreWSError } from '@/classes/errors';
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteConfigMap, CoreSiteInfoRecord } from '@/classes/site/types';
-import { CoreFile, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreFile } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import type { CoreLogger } from '@/singletons/logger';
 import type { CoreSiteMigrations } from './migrations';
@@ -56,7 +57,7 @@ export class CoreSiteAccounts {
     await assertSupported(info);
 
     const siteId = createSiteID(info.siteurl, info.username);
-    const existing = await CoreUtils.instance.ignoreErrors(this.stored.get(siteId));
+    const existing = await ignoreErrors(this.stored.get(siteId));
     const site = existing ?? candidate;
     if (existing) {
       existing.siteUrl = siteUrl;
@@ -87,7 +88,7 @@ export class CoreSiteAccounts {
   /** The new settings, or those that the site had. */
   protected async refreshConfig(site: CoreSite, mayFail: boolean): Promise<CoreSiteConfigMap | undefined> {
     const fetching = this.getSiteConfig(site);
-    const config = await (mayFail ? CoreUtils.instance.ignoreErrors(fetching) : fetching);
+    const config = await (mayFail ? ignoreErrors(fetching) : fetching);
     if (config) {
       site.setConfig(config);
     }
@@ -133,7 +134,7 @@ export class CoreSiteAccounts {
   async updateSiteInfo(siteId?: string): Promise<void> {
     const site = await this.stored.get(siteId);
     const info = await askTwiceIfRefused(
-      () => CoreUtils.instance.ignoreErrors(site.fetchSiteInfo()),
+      () => ignoreErrors(site.fetchSiteInfo()),
       (answer) => isValidTavlinVersion(answer) !== SiteVersionAnswer.VALID,
     );
     if (!info) {
@@ -142,7 +143,7 @@ export class CoreSiteAccounts {
     site.setInfo(info);
     await assertSupported(info, site.getId());
 
-    const config = await CoreUtils.instance.ignoreErrors(this.getSiteConfig(site));
+    const config = await ignoreErrors(this.getSiteConfig(site));
     if (config) {
       site.setConfig(config);
     }
@@ -151,7 +152,7 @@ export class CoreSiteAccounts {
       loggedOut: site.isLoggedOut() ? 1 : 0,
       config: config && JSON.stringify(config),
     };
-    await CoreUtils.instance.ignoreErrors(this.store.update(site.getId(), changes));
+    await ignoreErrors(this.store.update(site.getId(), changes));
     CoreEvents.trigger(CoreEvents.SITE_UPDATED, info, site.getId());
   }
 
@@ -165,9 +166,9 @@ export class CoreSiteAccounts {
     const site = await this.siteToDelete(siteId);
     await site.deleteDB();
     this.stored.remove(siteId);
-    await CoreUtils.instance.ignoreErrors(this.store.remove(siteId));
+    await ignoreErrors(this.store.remove(siteId));
     await site.deleteFolder();
-    await CoreUtils.instance.ignoreErrors(CoreFile.instance.removeDir(CoreFile.instance.getUnsentFolder(siteId)));
+    await ignoreErrors(CoreFile.instance.removeDir(CoreFile.instance.getUnsentFolder(siteId)));
     CoreEvents.trigger(CoreEvents.SITE_DELETED, site, siteId);
   }
 

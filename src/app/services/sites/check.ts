@@ -3,6 +3,7 @@ import { CoreAjaxError, CoreAjaxWSError, CoreSiteError } from '@/classes/errors'
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteLocalMobileCheck, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { translatedError } from '@/classes/translated-error';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Http, Translate } from '@/singletons/platform';
@@ -185,7 +186,7 @@ export class CoreSiteFinder {
     }
     service ||= this.determineService(siteUrl);
 
-    const reply = await CoreUtils.instance.ignoreErrors(this.askForToken(siteUrl, { username, password, service }));
+    const reply = await ignoreErrors(this.askForToken(siteUrl, { username, password, service }));
     if (!reply) {
       throw translatedError('core.cannotconnecttrouble');
     }

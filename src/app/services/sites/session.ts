@@ -1,6 +1,7 @@
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
-import { CoreApp, CoreSites, CoreUtils } from '@/singletons/companions';
+import { allPromises, ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import type { CoreLogger } from '@/singletons/logger';
 import type { CoreSitesStore } from './store';
@@ -54,7 +55,7 @@ export class CoreSitesSession {
 
   protected async acceptsThisClient(site: CoreSite, deadline: number): Promise<boolean> {
     const config = await askTwiceIfRefused(
-      () => CoreUtils.instance.ignoreErrors(this.ask(() => site.getPublicConfig(), deadline)),
+      () => ignoreErrors(this.ask(() => site.getPublicConfig(), deadline)),
       wantsNewerClient,
     );
     // Named, since the user may be in another account by now.
@@ -69,7 +70,7 @@ export class CoreSitesSession {
     if (patience <= 0 || !CoreApp.instance.isOnline()) {
       throw new CoreError('No answer');
     }
-    return CoreUtils.instance.timeoutPromise(question(), patience);
+    return timeoutPromise(question(), patience);
   }
 
   async login(siteId: string): Promise<void> {
@@ -96,7 +97,7 @@ export class CoreSitesSession {
     }
 
     try {
-      await CoreUtils.instance.allPromises(steps);
+      await allPromises(steps);
     } finally {
       CoreEvents.trigger(CoreEvents.LOGOUT, {}, siteId);
     }

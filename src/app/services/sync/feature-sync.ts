@@ -1,4 +1,5 @@
-import { CoreSites, CoreSync, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites, CoreSync } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 
 export interface CoreSyncResult {
@@ -102,7 +103,7 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
       CoreSync.instance.onceFree(
         this.component,
         item,
-        () => void CoreUtils.instance.ignoreErrors(this.syncByItself(item, siteId)),
+        () => void ignoreErrors(this.syncByItself(item, siteId)),
         siteId,
       );
       return;

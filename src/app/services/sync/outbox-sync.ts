@@ -1,6 +1,8 @@
 import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
-import { CoreApp, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from './outbox';
@@ -55,7 +57,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     const started = Date.now();
     // A run that was about to end may have missed it.
     for (let runs = 0; waiting && waiting.refusal === undefined && runs < 2 && CoreApp.instance.isOnline(); runs++) {
-      const hasEnded = await CoreUtils.instance.promiseWorks(this.sync(item, siteId));
+      const hasEnded = await promiseWorks(this.sync(item, siteId));
       waiting = (await this.outbox.list(item, siteId)).find(isIt);
       // When only the answer got lost, the site can tell at once that it has it. Nobody waits twice for a slow one.
       if (!hasEnded && !(waiting?.maybeSent && Date.now() - started < PATIENCE)) {
@@ -112,7 +114,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       result.warnings.push(CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorsync'));
     }
     if (result.updated) {
-      await CoreUtils.instance.ignoreErrors(this.invalidate(item, siteId));
+      await ignoreErrors(this.invalidate(item, siteId));
     }
     return result;
   }
@@ -140,7 +142,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
         }
       }
     } catch (error) {
-      if (!CoreUtils.instance.isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {
+      if (!isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {
         throw error;
       }
       const reason = CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorunexpected');

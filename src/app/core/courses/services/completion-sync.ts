@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { COMPLETION_OUTBOX, CoreCourseCompletionChange } from './completion';
@@ -41,7 +42,7 @@ export class CoreCourseCompletionSyncProvider extends CoreOutboxSync<CoreCourseC
       }
       await site.write('core_completion_update_activity_completion_status_manually', { cmid, completed });
     } catch (error) {
-      if (!CoreUtils.instance.isWebServiceError(error)) {
+      if (!isWebServiceError(error)) {
         throw error;
       }
       const reason = CoreTextUtils.instance.getErrorMessageFromError(error);

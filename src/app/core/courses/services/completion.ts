@@ -1,4 +1,5 @@
-import { CoreUtils, CoreApp, CoreSites } from '@/singletons/companions';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreOutbox } from '@/services/sync/outbox';
 import { CoreCourses } from './courses';
 import { CoreCourse, CoreCourseProvider } from './course';
@@ -44,7 +45,7 @@ export async function changeCompletion(
       await CoreCourses.instance.invalidateUserCourses(siteId);
       return { ...changed, offline: false };
     } catch (error) {
-      if (CoreUtils.instance.isWebServiceError(error)) {
+      if (isWebServiceError(error)) {
         throw error;
       }
     }

@@ -3,7 +3,8 @@ import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreLang, CoreSites, CoreUtils } from '@/singletons/companions';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
@@ -192,7 +193,7 @@ export class CoreCourseProvider {
     try {
       await site.write(method, args);
     } catch (error) {
-      if (!CoreUtils.instance.isWebServiceError(error)) {
+      if (!isWebServiceError(error)) {
         throw error;
       }
       return;

@@ -14,7 +14,8 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import type { DeviceEntry, DeviceFileEntry } from '@/device/file';
 import type { DeviceRecording } from '@/device/media';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
-import { CoreApp, CoreDomUtils, CoreFile, CoreMimetypeUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import { Media, ModalController } from '@/singletons/platform';
 import { CoreAudioDrawer } from './audio-drawer';
 import { describeCapture, freeCapturePath } from './capture-file';
@@ -250,7 +251,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
 
   protected discard(): void {
     this.player()?.nativeElement.pause();
-    void CoreUtils.instance.ignoreErrors(Promise.resolve(this.liveView()?.nativeElement.play()));
+    void ignoreErrors(Promise.resolve(this.liveView()?.nativeElement.play()));
     this.audioDrawer?.start();
     this.hasCaptured.set(false);
     this.isCapturing.set(false);
@@ -291,7 +292,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
 
   protected cancel(): void {
     if (this.filePath) {
-      void CoreUtils.instance.ignoreErrors(CoreFile.instance.removeFile(this.filePath));
+      void ignoreErrors(CoreFile.instance.removeFile(this.filePath));
     }
     this.dismissWithError(CANCELED, 'Canceled.', 'Camera cancelled');
   }

@@ -2,7 +2,8 @@ import { Injectable, inject, signal } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
 import { KeyedLock } from '@/services/filepool/lock';
-import { CoreConfig, CoreInit, CoreSites, CoreUtils, CoreWS } from '@/singletons/companions';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreConfig, CoreInit, CoreSites, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
@@ -98,7 +99,7 @@ export class AddonPushNotificationsProvider {
     const { [siteId]: _former, ...others } = this.counters();
     this.counters.set(ofSite ? { ...others, [siteId]: ofSite } : others);
     const total = Object.keys(this.counters()).reduce((sum, id) => sum + this.getSiteCounter(id), 0);
-    await CoreUtils.instance.allPromises([
+    await allPromises([
       CoreConfig.instance.set(COUNTERS, JSON.stringify(this.counters())),
       Push.instance.setBadge(total),
     ]);
@@ -161,7 +162,7 @@ export class AddonPushNotificationsProvider {
     }
     const { uuid, appid } = this.describeDevice();
     const call = CoreWS.instance.call('core_user_remove_user_device', { uuid, appid }, { siteUrl, wsToken: token });
-    await CoreUtils.instance.ignoreErrors(call);
+    await ignoreErrors(call);
   }
 
   private describeDevice(): Registration {

@@ -5,7 +5,8 @@ import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { translatedError } from '@/classes/translated-error';
-import { CoreApp, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { collectSaves } from './package-player';
@@ -225,7 +226,7 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
       try {
         await site.write('mod_scorm_insert_scorm_tracks', { scoid, attempt, tracks });
       } catch (error) {
-        if (!CoreUtils.instance.isWebServiceError(error)) {
+        if (!isWebServiceError(error)) {
           throw error;
         }
         isTaken = false;

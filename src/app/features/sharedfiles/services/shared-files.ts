@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { DeviceEntry, DeviceFileEntry } from '@/device/file';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreEvents } from '@/singletons/events';
-import { CoreFile, CoreMimetypeUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreFile, CoreMimetypeUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
 const FOLDER = 'sharedfiles';
@@ -21,7 +22,7 @@ export class CoreSharedFilesProvider {
     mimetypes: readonly string[] = [],
   ): Promise<DeviceEntry[]> {
     const contents = CoreFile.instance.getDirectoryContents(folderOf(siteId, path));
-    const entries = (await CoreUtils.instance.ignoreErrors(contents)) ?? [];
+    const entries = (await ignoreErrors(contents)) ?? [];
     return entries
       .filter((entry) => entry.isDirectory || !mimetypes.length || mimetypes.includes(typeOf(entry.name)))
       .sort((a, b) => Number(a.isFile) - Number(b.isFile) || a.name.localeCompare(b.name));

@@ -1,4 +1,4 @@
-import { CoreUtils } from '@/singletons/companions';
+import { wait } from '@/services/utils/utils/promises';
 
 /** Work that ends within this time shows no overlay: it would only flash. */
 const DELAY_MS = 40;
@@ -42,7 +42,7 @@ export class CoreDelayedLoadingElement {
   ) {}
 
   async present(): Promise<void> {
-    await CoreUtils.instance.wait(DELAY_MS);
+    await wait(DELAY_MS);
     if (!this.isDismissed) {
       this.isPresented = true;
       await this.loading?.present();

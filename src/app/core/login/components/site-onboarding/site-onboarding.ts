@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreConfig, CoreUtils } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
 import { GET_STARTED_URL } from '@/core/login/services/get-started';
@@ -50,6 +51,6 @@ export class CoreLoginSiteOnboardingComponent {
   }
 
   protected saveOnboardingDone(): void {
-    void CoreUtils.instance.ignoreErrors(CoreConfig.instance.set(CoreLoginHelperProvider.ONBOARDING_DONE, 1));
+    void ignoreErrors(CoreConfig.instance.set(CoreLoginHelperProvider.ONBOARDING_DONE, 1));
   }
 }

@@ -33,6 +33,8 @@ import {
 } from '@/core/profile-fields';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import type { CoreCountry } from '@/services/utils/utils';
+import { ignoreErrors, wait } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { concatenatePaths } from '@/singletons/paths';
@@ -186,7 +188,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   }
 
   private async askForAgeCheck(): Promise<boolean> {
-    const answer = await CoreUtils.instance.ignoreErrors(
+    const answer = await ignoreErrors(
       this.ask<{ status: boolean }>('core_auth_is_age_digital_consent_verification_enabled'),
     );
     return !!answer?.status;
@@ -263,7 +265,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     } catch (error) {
       const message = Translate.instance.instant('core.login.usernotaddederror');
       void CoreDomUtils.instance.showErrorModalDefault(error, message);
-      if (CoreUtils.instance.isWebServiceError(error)) {
+      if (isWebServiceError(error)) {
         this.askForNewAnswer();
       }
     } finally {
@@ -275,7 +277,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     // Fields that nobody touched say what is wrong with them only now.
     Object.values(this.signupForm.controls).forEach((control) => control.markAsDirty());
     this.signupForm.updateValueAndValidity();
-    await CoreUtils.instance.wait(0);
+    await wait(0);
 
     const content = this.content();
     const found = await CoreDomUtils.instance.scrollToElementBySelector(content, firstWrongField);

@@ -17,7 +17,8 @@ import { CoreShowPasswordComponent } from '@/components/show-password/show-passw
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import type { CorePageParams } from '@/services/navigator';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
@@ -179,7 +180,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     const fixedSites = this.loginHelper.getFixedSites();
     this.showSiteAvatar.set(!!info.userpictureurl && fixedSites === '');
 
-    const config = await CoreUtils.instance.ignoreErrors(site.getPublicConfig());
+    const config = await ignoreErrors(site.getPublicConfig());
     if (!config) {
       return;
     }

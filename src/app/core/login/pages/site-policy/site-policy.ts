@@ -9,6 +9,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreLinkDirective } from '@/directives/link';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import {
   CoreDomUtils,
   CoreInit,
@@ -74,7 +75,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
     try {
       await this.loginHelper.acceptSitePolicy(this.currentSite?.getId());
       // Some functions answer without an error, but with nothing, until the policy is accepted.
-      await CoreUtils.instance.ignoreErrors(this.currentSite?.invalidateWsCache() ?? Promise.resolve());
+      await ignoreErrors(this.currentSite?.invalidateWsCache() ?? Promise.resolve());
       await this.loginHelper.goToSiteInitialPage();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'Error accepting site policy.');
@@ -85,7 +86,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
   /** Declines: there is no way into the site without the policy. */
   protected async cancel(): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(CoreSites.instance.logout());
+    await ignoreErrors(CoreSites.instance.logout());
     await CoreNavigator.instance.openRoot('/login/sites');
   }
 }

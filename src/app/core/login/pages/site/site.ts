@@ -19,6 +19,7 @@ import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import type { CoreSiteCheckResult } from '@/services/sites';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreConfig, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreDemoSite } from '@/singletons/config';
 import { CoreConstants } from '@/singletons/constants';
@@ -130,7 +131,7 @@ export class CoreLoginSitePage implements OnInit {
   }
 
   protected async findWayBack(): Promise<void> {
-    if (await CoreUtils.instance.ignoreErrors(CoreSites.instance.hasSites())) {
+    if (await ignoreErrors(CoreSites.instance.hasSites())) {
       this.wayBack.set('/login/sites');
     }
   }
@@ -176,7 +177,7 @@ export class CoreLoginSitePage implements OnInit {
 
   /** Goes on with a site that was found: to its sign-in in a browser, or to the credentials. */
   protected async login(result: CoreSiteCheckResult, foundSite?: CoreLoginSiteInfo): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(CoreSites.instance.checkApplication(result));
+    await ignoreErrors(CoreSites.instance.checkApplication(result));
     CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), true);
 
     const warned = showSiteWarning(result.warning);
@@ -315,7 +316,7 @@ export class CoreLoginSitePage implements OnInit {
 
   /** Without an answer the user can still connect to the address as typed. */
   private async askFinder(search: string): Promise<CoreLoginSiteInfo[]> {
-    return (await CoreUtils.instance.ignoreErrors(CoreSites.instance.findSites(search))) ?? [];
+    return (await ignoreErrors(CoreSites.instance.findSites(search))) ?? [];
   }
 
   private filterSites(text: string): CoreLoginSiteInfoExtended[] {

@@ -17,7 +17,8 @@ import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import { plainName } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
@@ -53,7 +54,7 @@ export class CoreLoginSitesPage implements OnInit {
   protected readonly showDelete = signal(false);
 
   async ngOnInit(): Promise<void> {
-    const sites = await CoreUtils.instance.ignoreErrors(CoreSites.instance.getSortedSites());
+    const sites = await ignoreErrors(CoreSites.instance.getSortedSites());
     if (!sites?.length) {
       await this.loginHelper.goToAddSite(true);
       return;

@@ -4,7 +4,8 @@ import type { CoreSite } from '@/classes/site';
 import type { CoreSiteIdentityProvider } from '@/classes/site/types';
 import type { CoreSiteCheckResult } from '@/services/sites';
 import type { CorePageParams } from '@/services/navigator';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
@@ -87,7 +88,7 @@ export class LoginSession {
     this.isOpenEditAlertShown = true;
     try {
       if (invalidateCache) {
-        void CoreUtils.instance.ignoreErrors(site.invalidateWsCache());
+        void ignoreErrors(site.invalidateWsCache());
       }
       const notice = alertMessage && `${translate(alertMessage)}<br>${translate('core.redirectingtosite')}`;
       await site.openInAppWithAutoLogin(siteUrl + path, undefined, notice);
@@ -108,7 +109,7 @@ export class LoginSession {
     const expired: Session = { token: site.token, loggedOut: site.isLoggedOut() };
     try {
       const check = CoreSites.instance.checkSite(siteUrl);
-      this.siteCheck = CoreUtils.instance.ignoreErrors(check);
+      this.siteCheck = ignoreErrors(check);
       const result = await check;
       if (hasMovedOn(site, expired)) {
         return;
@@ -190,9 +191,7 @@ export class LoginSession {
 
     this.isOpeningReconnect = true;
     const { siteId, pageName, params } = data;
-    await CoreUtils.instance.ignoreErrors(
-      CoreNavigator.instance.openRoot('/login/reconnect', { siteId, pageName, pageParams: params }),
-    );
+    await ignoreErrors(CoreNavigator.instance.openRoot('/login/reconnect', { siteId, pageName, pageParams: params }));
     this.isOpeningReconnect = false;
   }
 

@@ -1,5 +1,6 @@
 import { CoreCanceledError } from '@/classes/errors';
-import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { wait } from '@/services/utils/utils/promises';
+import { CoreDomUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 
 /** So long a loading sign alone will do, in ms. */
@@ -10,7 +11,7 @@ const SLOW = Symbol();
 export async function waitForSite<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   const loading = await CoreDomUtils.instance.showModalLoading();
   const question = ask();
-  const patience = CoreUtils.instance.wait(PATIENCE).then((): typeof SLOW => SLOW);
+  const patience = wait(PATIENCE).then((): typeof SLOW => SLOW);
   const answer = await Promise.race([question, patience]).finally(() => loading.dismiss());
   if (answer !== SLOW) {
     return answer;

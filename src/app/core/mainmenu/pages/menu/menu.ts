@@ -6,7 +6,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { Subject, merge } from 'rxjs';
 import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
 import type { CorePageParams } from '@/services/navigator';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { promiseWorks } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreMainMenuTabsComponent } from '@/core/mainmenu/components/tabs/tabs';
 import { CoreNetworkStripComponent } from '@/core/mainmenu/components/network-strip/network-strip';
@@ -163,7 +164,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
   /** Until a page has opened the address is still that of the menu. The first tab must not take its place. */
   private async follow(navigation: Promise<void> | undefined): Promise<boolean> {
     this.opening = true;
-    const opened = await CoreUtils.instance.promiseWorks(Promise.resolve(navigation));
+    const opened = await promiseWorks(Promise.resolve(navigation));
     this.opening = false;
     return opened;
   }
@@ -201,7 +202,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
     const question = title
       ? this.translate.instant('core.confirmgotabroot', { name: this.translate.instant(title) })
       : this.translate.instant('core.confirmgotabrootdefault');
-    return CoreUtils.instance.promiseWorks(CoreDomUtils.instance.showConfirm(question));
+    return promiseWorks(CoreDomUtils.instance.showConfirm(question));
   }
 }
 

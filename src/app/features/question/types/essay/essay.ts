@@ -6,7 +6,8 @@ import { CoreAttachmentsComponent } from '@/components/attachments/attachments';
 import { CoreFilesComponent } from '@/components/files/files';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
-import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreQuestionTypeComponent } from '../../components/question-type';
 import { CoreQuestionTextComponent } from '../../components/text/text';
 import { fieldOf, htmlWithoutFields } from '../../services/content';
@@ -105,7 +106,7 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
   /** Where they are now, the next start of the app deletes them. */
   protected keepFiles(field: string, files: CoreFileUploaderFile[]): void {
     const question: EssayRecord = this.question();
-    question.keepingFiles = CoreUtils.instance.ignoreErrors(CoreQuestionOffline.instance.keepFiles(field, files));
+    question.keepingFiles = ignoreErrors(CoreQuestionOffline.instance.keepFiles(field, files));
   }
 
   protected readonly filesId = computed(() => Number(this.componentId()) || undefined);

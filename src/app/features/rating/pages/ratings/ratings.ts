@@ -16,7 +16,7 @@ import { CoreModalHeaderComponent } from '@/components/page-header/modal-header'
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { ModalController } from '@/singletons/platform';
 import { CoreRatedItem, CoreRating } from '../../services/rating';
 
@@ -58,7 +58,7 @@ export class CoreRatingRatingsPage implements OnInit {
   }
 
   protected async refreshRatings(refresher: RefresherCustomEvent): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(CoreRating.instance.invalidateItemRatings(this.item()));
+    await ignoreErrors(CoreRating.instance.invalidateItemRatings(this.item()));
     await this.list.reload();
     void refresher.target.complete();
   }

@@ -13,7 +13,8 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
-import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreNavigator } from '@/singletons/companions';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexQuery } from '../../services/tag';
 
@@ -74,7 +75,7 @@ export class CoreTagIndexAreaPage implements OnInit {
   }
 
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query(), this.areaId()));
+    await ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query(), this.areaId()));
     await this.list.reload();
     void refresher.target.complete();
   }

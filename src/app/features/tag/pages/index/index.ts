@@ -15,7 +15,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexArea, CoreTagIndexQuery } from '../../services/tag';
 
@@ -70,7 +70,7 @@ export class CoreTagIndexPage implements OnInit {
   }
 
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query()));
+    await ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query()));
     await this.list.reload();
     void refresher.target.complete();
   }

@@ -13,7 +13,8 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreNavigator } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
 import { CoreTag, CoreTagCloudTag, CoreTagCollection, readTagUrl } from '../../services/tag';
 
@@ -76,8 +77,8 @@ export class CoreTagSearchPage implements OnInit {
   }
 
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(
-      CoreUtils.instance.allPromises([
+    await ignoreErrors(
+      allPromises([
         CoreTag.instance.invalidateTagCollections(),
         CoreTag.instance.invalidateTagCloud(this.collectionId(), this.query()),
       ]),
