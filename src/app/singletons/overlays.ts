@@ -1,4 +1,5 @@
 import type { Type } from '@angular/core';
+import { showOnce } from './hold-input';
 import { ModalController, PopoverController, Translate } from './platform';
 
 /** What lower rooms open by name, with the inputs of each. */
@@ -51,15 +52,14 @@ export class CoreOverlays {
     inputs: CoreOverlayInputs[Name],
     cssClass?: string,
   ): Promise<HTMLIonModalElement> {
-    const component = await this.load(name);
-    const modal = await ModalController.instance.create({
-      component,
-      componentProps: present(inputs),
-      cssClass,
-      htmlAttributes: { 'aria-label': nameOf(name, inputs) },
-    });
-    await modal.present();
-    return modal;
+    return showOnce(async () =>
+      ModalController.instance.create({
+        component: await this.load(name),
+        componentProps: present(inputs),
+        cssClass,
+        htmlAttributes: { 'aria-label': nameOf(name, inputs) },
+      }),
+    );
   }
 
   /** Opens a popover at the place of the event. */
@@ -68,10 +68,13 @@ export class CoreOverlays {
     inputs: CoreOverlayInputs[Name],
     event: Event,
   ): Promise<HTMLIonPopoverElement> {
-    const component = await this.load(name);
-    const popover = await PopoverController.instance.create({ component, componentProps: present(inputs), event });
-    await popover.present();
-    return popover;
+    return showOnce(async () =>
+      PopoverController.instance.create({
+        component: await this.load(name),
+        componentProps: present(inputs),
+        event,
+      }),
+    );
   }
 
   private static load(name: OverlayName): Promise<Type<unknown>> {

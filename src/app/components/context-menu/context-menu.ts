@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreUtils } from '@/singletons/companions';
-import { PopoverController } from '@/singletons/platform';
+import { openPopover } from '@/singletons/popover';
 import { CoreTabComponent } from '../tabs/tab';
 import { CoreContextMenuItemComponent } from './context-menu-item';
 
@@ -49,17 +49,13 @@ export class CoreContextMenuComponent {
   protected readonly uniqueId = `core-context-menu-${CoreUtils.instance.getUniqueId('CoreContextMenuComponent')}`;
 
   async showContextMenu(event: Event): Promise<void> {
-    const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
-    const popover = await PopoverController.instance.create({
-      component: CoreContextMenuPopoverComponent,
-      // The entries themselves: what their screen changes while the menu is open shows at once.
-      componentProps: { title: this.title() ?? '', items: this.sortedItems, uniqueId: this.uniqueId },
-      event,
-    });
     this.expanded.set(true);
-    await popover.present();
-    const { data } = await popover.onDidDismiss<CoreContextMenuItemComponent>();
-    this.expanded.set(false);
-    data?.onClosed.emit();
+    const chosen = await openPopover<CoreContextMenuItemComponent>(
+      async () => (await import('./context-menu-popover')).CoreContextMenuPopoverComponent,
+      // The entries themselves: what their screen changes while the menu is open shows at once.
+      { title: this.title() ?? '', items: this.sortedItems, uniqueId: this.uniqueId },
+      event,
+    ).finally(() => this.expanded.set(false));
+    chosen?.onClosed.emit();
   }
 }

@@ -3,11 +3,12 @@ import type { AlertButton, AlertOptions } from '@ionic/angular';
 import { CoreCanceledError } from '@/classes/errors';
 import { CoreApp, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
+import { holdInput } from '@/singletons/hold-input';
 import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { AlertController, LoadingController, ToastController, Translate } from '@/singletons/platform';
 import { ignoreErrors } from '../utils/promises';
 import { treatAnchors } from './anchors';
-import { CoreDelayedLoadingElement, holdInput } from './loading';
+import { CoreDelayedLoadingElement } from './loading';
 
 const OK_ROLE = 'ok';
 const PROMPT_INPUT = 'promptinput';

@@ -8,7 +8,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { PopoverController } from '@/singletons/platform';
+import { openPopover } from '@/singletons/popover';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { isCourseHidden } from '../../services/course-records';
 import { CoreCourses } from '../../services/courses';
@@ -92,14 +92,11 @@ export class CoreCoursesCourseProgressComponent {
   protected async showCourseOptionsMenu(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    const { CoreCoursesCourseOptionsMenuComponent } = await import('../course-options-menu/course-options-menu');
-    const popover = await PopoverController.instance.create({
-      component: CoreCoursesCourseOptionsMenuComponent,
-      componentProps: { course: this.course(), courseStatus: this.status(), prefetch: this.prefetchCourseData() },
+    const action = await openPopover<CoreCourseAction>(
+      async () => (await import('../course-options-menu/course-options-menu')).CoreCoursesCourseOptionsMenuComponent,
+      { course: this.course(), courseStatus: this.status(), prefetch: this.prefetchCourseData() },
       event,
-    });
-    await popover.present();
-    const { data: action } = await popover.onWillDismiss<CoreCourseAction>();
+    );
     if (action) {
       await this.run(action);
     }

@@ -23,6 +23,7 @@ import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreConfig, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreDemoSite } from '@/singletons/config';
 import { CoreConstants } from '@/singletons/constants';
+import { openModal } from '@/singletons/modal';
 import { ModalController, Translate } from '@/singletons/platform';
 import { CoreUrl } from '@/singletons/url';
 import { CoreLoginHelperProvider, CoreLoginSiteInfo } from '@/core/login/services/helper';
@@ -233,13 +234,18 @@ export class CoreLoginSitePage implements OnInit {
 
   protected async showHelp(): Promise<void> {
     const { CoreLoginSiteHelpComponent } = await import('@/core/login/components/site-help/site-help');
-    const modal = await createModal(CoreLoginSiteHelpComponent, 'core.login.help');
-    await modal.present();
+    await openModal(CoreLoginSiteHelpComponent, {}, translate('core.login.help'), {
+      cssClass: 'core-modal-fullscreen',
+    });
   }
 
   /** On a slow device the user may have begun meanwhile. The greeting would come over what is being typed. */
   protected async showOnboarding(): Promise<void> {
-    const modal = await createModal(CoreLoginSiteOnboardingComponent, 'core.login.onboardingwelcome');
+    const modal = await ModalController.instance.create({
+      component: CoreLoginSiteOnboardingComponent,
+      cssClass: 'core-modal-fullscreen',
+      htmlAttributes: { 'aria-label': translate('core.login.onboardingwelcome') },
+    });
     if (this.touched) {
       modal.remove();
     } else {
@@ -337,14 +343,6 @@ export class CoreLoginSitePage implements OnInit {
     const known = this.sites().some((site) => site.url === url);
     void showCannotConnect({ url, error, verifyAddress: !known, help: () => this.showHelp(), retry });
   }
-}
-
-function createModal(component: new () => object, title: string): Promise<HTMLIonModalElement> {
-  return ModalController.instance.create({
-    component,
-    cssClass: 'core-modal-fullscreen',
-    htmlAttributes: { 'aria-label': translate(title) },
-  });
 }
 
 /** The address that the field shows as an example. */

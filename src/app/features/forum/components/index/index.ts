@@ -27,7 +27,8 @@ import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
-import { PopoverController, Translate } from '@/singletons/platform';
+import { Translate } from '@/singletons/platform';
+import { openPopover } from '@/singletons/popover';
 import { withChange } from '../../services/discussion-state';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { readWhatWritersNeed } from '../../services/forum-download';
@@ -199,14 +200,12 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   }
 
   protected async showOptionsMenu(event: Event, discussion: AddonModForumDiscussion): Promise<void> {
-    const { AddonForumDiscussionOptionsMenuComponent } =
-      await import('../discussion-options-menu/discussion-options-menu');
-    const popover = await PopoverController.instance.create({
-      component: AddonForumDiscussionOptionsMenuComponent,
-      componentProps: { discussion, canPin: this.canPin(), forum: this.forum() },
+    await openPopover(
+      async () =>
+        (await import('../discussion-options-menu/discussion-options-menu')).AddonForumDiscussionOptionsMenuComponent,
+      { discussion, canPin: this.canPin(), forum: this.forum() },
       event,
-    });
-    await popover.present();
+    );
   }
 
   protected async fetchMoreDiscussions(complete: () => void): Promise<void> {

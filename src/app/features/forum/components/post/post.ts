@@ -11,7 +11,8 @@ import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { PopoverController, Translate } from '@/singletons/platform';
+import { Translate } from '@/singletons/platform';
+import { openPopover } from '@/singletons/popover';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { AddonModForumOffline, repliesOf } from '../../services/forum-offline';
 import type {
@@ -96,17 +97,14 @@ export class AddonModForumPostComponent {
   }
 
   protected async showOptionsMenu(event: Event): Promise<void> {
-    const { AddonForumPostOptionsMenuComponent } = await import('../post-options-menu/post-options-menu');
-    const popover = await PopoverController.instance.create({
-      component: AddonForumPostOptionsMenuComponent,
-      componentProps: { post: this.post() },
+    const action = await openPopover<AddonForumPostAction>(
+      async () => (await import('../post-options-menu/post-options-menu')).AddonForumPostOptionsMenuComponent,
+      { post: this.post() },
       event,
-    });
-    await popover.present();
-    const { data } = await popover.onDidDismiss<AddonForumPostAction>();
-    if (data === 'edit') {
+    );
+    if (action === 'edit') {
       await (this.isSent() ? this.editPost() : this.replyForm.editReply(this.post().parentid, this.place()));
-    } else if (data === 'delete') {
+    } else if (action === 'delete') {
       await (this.isSent() ? this.deletePost() : this.discardReply());
     }
   }
