@@ -62,13 +62,14 @@ describe('small components', () => {
     expect([button()?.textContent?.trim(), scrolling()]).toEqual(['Try again', false]);
   });
 
-  it('a timer counts down and says once that the time is over', async () => {
-    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'], now: 1_000_000 });
+  it('a timer counts down and says once that the time is over, also when somebody sets the clock back', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date', 'performance'], now: 1_000_000 });
     onTestFinished(() => void vi.useRealTimers());
     const fixture = await make(CoreTimerComponent, { endTime: 1002, timerText: 'Left' });
     const finished = vi.fn();
     fixture.componentInstance.finished.subscribe(finished);
     expect(fixture.nativeElement.parentElement.querySelector('[role="timer"]')?.textContent).toContain('Left 00:02');
+    vi.setSystemTime(500_000);
     vi.advanceTimersByTime(5000);
     await fixture.whenStable();
     expect(fixture.nativeElement.textContent).toContain('Time is up!');

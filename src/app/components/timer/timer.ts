@@ -43,8 +43,12 @@ export class CoreTimerComponent implements OnDestroy {
   }
 
   private count(endTime: number): void {
+    const secondsLeft = (): number => endTime - CoreTimeUtils.instance.timestamp();
+    const [atFirst, began] = [secondsLeft(), performance.now()];
     const update = (): boolean => {
-      this.timeLeft.set(endTime - CoreTimeUtils.instance.timestamp());
+      // The device's clock can be set back, and the other one rests while the device sleeps.
+      const passed = Math.floor((performance.now() - began) / 1000);
+      this.timeLeft.set(Math.min(secondsLeft(), atFirst - passed));
       if (this.timeLeft() > 0) {
         return false;
       }
