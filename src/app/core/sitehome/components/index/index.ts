@@ -7,7 +7,8 @@ import { CoreBlockCourseBlocksComponent } from '@/core/block/components/course-b
 import { CoreCourseModuleComponent } from '@/core/courses/components/module/module';
 import type { CoreCourseSectionRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { readKnownFirst } from '@/services/sites/known-first';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreSiteHome, CoreSiteHomeItem } from '../../services/site-home';
@@ -43,9 +44,9 @@ export class CoreSiteHomeIndexComponent {
   readonly downloadEnabled = input(false);
 
   protected readonly siteHomeId = CoreSites.instance.getCurrentSiteHomeId();
-  readonly dataLoaded = signal(false);
-  protected readonly failure = signal<unknown>(undefined);
-  protected readonly section = signal<CoreCourseSectionRecord | undefined>(undefined);
+  protected readonly contents = new CoreScreenData(readContents, 'core.sitehome.errorload');
+  readonly dataLoaded = this.contents.isLoaded;
+  protected readonly section = computed(() => this.contents.data()?.section);
   protected readonly items = signal<readonly CoreSiteHomeItem[]>([]);
   protected readonly hasContent = computed(() => !!this.section()?.hasContent || this.items().length > 0);
 
@@ -53,29 +54,22 @@ export class CoreSiteHomeIndexComponent {
   private readonly news = viewChild(CoreSiteHomeNewsComponent);
 
   constructor() {
-    void this.load();
+    void this.readItems();
+    void this.contents.open();
   }
 
   async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
     await ignoreErrors(CoreSiteHome.instance.invalidate());
-    await Promise.all([this.load(), this.news()?.load(), this.blocks()?.refresh()]);
+    await Promise.all([this.readItems(), this.contents.reload(), this.news()?.load(), this.blocks()?.refresh()]);
     await refresher?.complete();
   }
 
-  protected async load(): Promise<void> {
-    try {
-      this.items.set(await CoreSiteHome.instance.getItems());
-      await readKnownFirst(
-        (options) => CoreSiteHome.instance.getSection(options),
-        (section) => {
-          this.section.set(section);
-          this.dataLoaded.set(true);
-        },
-      );
-      this.failure.set(undefined);
-    } catch (error) {
-      this.failure.set(error);
-    }
-    this.dataLoaded.set(true);
+  /** They are known without asking the site. */
+  private async readItems(): Promise<void> {
+    this.items.set(await CoreSiteHome.instance.getItems());
   }
+}
+
+async function readContents(options: CoreReadOptions): Promise<{ section?: CoreCourseSectionRecord }> {
+  return { section: await CoreSiteHome.instance.getSection(options) };
 }
