@@ -80,13 +80,27 @@ test.describe('on a network that stops to answer', () => {
     expect(loads).toBe(2);
   });
 
+  test('the app waits for nothing that it has already', async ({ page }) => {
+    await page.goto(address);
+    await untilKept(page);
+    const asked: string[] = [];
+    answers = (path) => !!asked.push(path);
+    await page.reload();
+    await patiently(screen(page).locator('ion-title')).toContainText(/\w/);
+    expect(asked.filter((path) => /^\/(assets|sqlite|chunk-|main-)/.test(path))).toEqual([]);
+  });
+
   test('the page of a new version is not kept before its files', async ({ page }) => {
     await page.goto(address);
     await untilKept(page);
 
     const asked: string[] = [];
     answers = (path) => path === '/app-files.json' || (asked.push(path), false);
-    await page.evaluate(() => navigator.serviceWorker.controller?.postMessage('keep-app'));
+    await page.evaluate(async () => {
+      // As if the list that is kept were that of another version.
+      await (await caches.open('app-shell')).delete('app-files.json');
+      navigator.serviceWorker.controller?.postMessage('keep-app');
+    });
     await expect.poll(() => asked.length).toBeGreaterThan(0);
     expect(asked).not.toContain('/');
   });

@@ -76,11 +76,7 @@ declare global {
 
 /** Waits until the app can open without a network. */
 export async function untilKept(page: Page): Promise<void> {
-  const allKept = () =>
-    page.evaluate(async () => {
-      const wanted = (await (await fetch('app-files.json')).json()) as string[];
-      const kept = await (await caches.open('app-shell')).keys();
-      return kept.length === wanted.length;
-    });
+  // The list of its files comes last.
+  const allKept = () => page.evaluate(async () => !!(await caches.match('app-files.json')));
   await expect.poll(allKept, { timeout: 90_000 }).toBe(true);
 }

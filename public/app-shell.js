@@ -5,6 +5,8 @@ const SHELL = 'app-shell';
 /** Sites may name any of thousands of icons for their own entries: each is kept once it was shown. */
 const SHOWN_ICONS = 'shown-icons';
 const scope = self.registration.scope;
+/** Each build has a list of its own: the digests of its code depend on its time. Kept once all that it names is kept. */
+const LIST = new URL('app-files.json', scope).href;
 
 /** Hundreds of small files, one after the other, would take minutes on a slow network. The page needs connections too. */
 const FETCHES_AT_ONCE = 4;
@@ -14,6 +16,9 @@ const fromNetworkInTime = patience(3000);
 /** Where a page was killed at the wrong moment, browsers leave the cache silent until they are closed themselves. */
 const fromCacheInTime = patience(2000);
 
+/** Whether the page that was opened last is the kept one. Its other files are kept too then, and need no network. */
+let isKeptPage = false;
+
 addEventListener('message', (event) => {
   if (event.data === 'keep-app') {
     event.waitUntil(keepApp());
@@ -22,18 +27,19 @@ addEventListener('message', (event) => {
 
 /** Fetches what is missing, and later drops what the newest build no longer has. */
 async function keepApp() {
-  const reply = await fetch(new URL('app-files.json', scope), { cache: 'no-cache' }).catch(() => undefined);
+  const reply = await fetch(LIST, { cache: 'no-cache' }).catch(() => undefined);
   if (!reply?.ok || !/json/.test(reply.headers.get('content-type') ?? '')) {
     return;
   }
-  const names = await reply.json();
-  const wanted = new Set(names.map((name) => new URL(name, scope).href));
+  const list = await reply.text();
+  const wanted = new Set(JSON.parse(list).map((name) => new URL(name, scope).href));
   const cache = await caches.open(SHELL);
   const kept = new Set((await cache.keys()).map((request) => request.url));
 
-  const isNewVersion = [...wanted].some((url) => !kept.has(url));
-  // A name with a digest never changes its content; the others are fetched again.
-  const waiting = [...wanted].filter((url) => url !== scope && (!kept.has(url) || !hasDigest(url)));
+  const isNewVersion = list !== (await (await cache.match(LIST))?.text());
+  // A name with a digest never changes its content; the others are fetched again for each version.
+  const isMissing = (url) => !kept.has(url) || (isNewVersion && !hasDigest(url));
+  const waiting = [...wanted].filter((url) => url !== scope && isMissing(url));
   const keep = (url) => cache.add(new Request(url, { cache: 'no-cache' }));
   const keepWaiting = async () => {
     while (waiting.length) {
@@ -42,12 +48,14 @@ async function keepApp() {
   };
   await Promise.all(Array.from({ length: FETCHES_AT_ONCE }, keepWaiting));
   // The page last: it names the files of its own version, and must not be kept without them.
-  if (wanted.has(scope)) {
+  if (isMissing(scope)) {
     await keep(scope);
   }
-  // Only at the next start: on a slow network the page that is open can be the older one, and still needs its files.
-  if (!isNewVersion) {
-    await Promise.all([...kept].filter((url) => !wanted.has(url)).map((url) => cache.delete(url)));
+  if (isNewVersion) {
+    await cache.put(LIST, new Response(list));
+  } else {
+    // Only at the next start: on a slow network the page that is open can be the older one, and still needs its files.
+    await Promise.all([...kept].filter((url) => !wanted.has(url) && url !== LIST).map((url) => cache.delete(url)));
   }
 }
 
@@ -62,7 +70,7 @@ function serveApp(request) {
     return undefined;
   }
   if (request.mode === 'navigate') {
-    return fromNetworkFirst(request, scope);
+    return servePage(request);
   }
   if (hasDigest(request.url)) {
     return fromCacheFirst(request);
@@ -70,11 +78,22 @@ function serveApp(request) {
   if (/^assets\/(icons|fonts\/font-awesome)\/.+\.svg$/.test(path)) {
     return showIcon(request);
   }
-  return /^(assets|sqlite)\//.test(path) ? fromNetworkFirst(request, request.url) : undefined;
+  return /^(assets|sqlite)\//.test(path) ? serveAsset(request) : undefined;
+}
+
+async function servePage(request) {
+  const [page, kept] = await Promise.all([fromNetworkFirst(request, scope), fromCacheInTime(fromCache(scope))]);
+  const version = page.headers.get('etag');
+  isKeptPage = !!version && version === kept?.headers.get('etag');
+  return page;
+}
+
+function serveAsset(request) {
+  return isKeptPage ? fromCacheFirst(request) : fromNetworkFirst(request, request.url);
 }
 
 async function showIcon(request) {
-  const answer = await fromNetworkFirst(request, request.url);
+  const answer = await serveAsset(request);
   if (answer.ok) {
     void keepIcon(request.url, answer.clone());
   }

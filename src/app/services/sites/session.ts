@@ -1,5 +1,6 @@
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
+import type { CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { allPromises, ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -28,11 +29,15 @@ export class CoreSitesSession {
     this.stored.current = site;
 
     const deadline = Date.now() + PATIENCE_MS;
-    if (site.isLoggedOut() || (await this.wantsOtherToken(site, deadline))) {
+    // Both questions at once: the user waits for the answers.
+    const [mustSignIn, config] = site.isLoggedOut()
+      ? [true]
+      : await Promise.all([this.wantsOtherToken(site, deadline), this.askForConfig(site, deadline)]);
+    if (mustSignIn) {
       CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { pageName, params }, siteId);
       return false;
     }
-    if (!(await this.acceptsThisClient(site, deadline))) {
+    if (!(await this.acceptsThisClient(site, config))) {
       return false;
     }
     if (this.stored.current !== site) {
@@ -53,11 +58,12 @@ export class CoreSitesSession {
     );
   }
 
-  protected async acceptsThisClient(site: CoreSite, deadline: number): Promise<boolean> {
-    const config = await askTwiceIfRefused(
-      () => ignoreErrors(this.ask(() => site.getPublicConfig(), deadline)),
-      wantsNewerClient,
-    );
+  /** Nothing when the site doesn't tell it. */
+  protected askForConfig(site: CoreSite, deadline: number): Promise<CoreSitePublicConfigRecord | undefined> {
+    return askTwiceIfRefused(() => ignoreErrors(this.ask(() => site.getPublicConfig(), deadline)), wantsNewerClient);
+  }
+
+  protected acceptsThisClient(site: CoreSite, config?: CoreSitePublicConfigRecord): Promise<boolean> {
     // Named, since the user may be in another account by now.
     return CoreSites.instance.checkRequiredMinimumVersion(config, site.getId()).then(
       () => true,
