@@ -28,7 +28,7 @@ export async function showCannotConnect({ url, error, verifyAddress, help, retry
     // The address was typed, scanned or pasted: it must stay a text.
     const target = CoreUrlUtils.instance.isAbsoluteURL(url) ? url : `https://${url}`;
     const [text, href] = [url, target].map((part) => CoreTextUtils.instance.escapeHTML(part));
-    paragraphs.push(/^https?:/i.test(target) ? `<a href="${href}">${text}</a>` : text);
+    paragraphs.push(/^https?:/i.test(target) && URL.canParse(target) ? `<a href="${href}">${text}</a>` : text);
     buttons.unshift({ text: translate('core.tryagain'), handler: retry });
   }
 
