@@ -80,6 +80,10 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   sco = await enter(tab);
   await expect(sco.getByText('2 of 3')).toBeVisible();
   await expect.poll(savesOnSite).toBeGreaterThan(0);
+  // A phone that is short of memory loads the page again.
+  tab.on('dialog', (question) => question.accept());
+  await tab.reload();
+  await expect(sco.getByText('2 of 3')).toBeVisible();
 
   await context.setOffline(true);
   await sco.getByRole('button', { name: 'Go on' }).click();
@@ -88,7 +92,7 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   await screen(tab).getByRole('button', { name: 'Next' }).click();
   await sco.getByRole('button', { name: 'Shout and point' }).click();
   await expect(sco.getByText('Thank you.')).toBeVisible();
-  await tab.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await tab.goBack();
   await expect(screen(tab).getByText('Has something that is not sent yet')).toBeVisible();
   await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
 

@@ -54,7 +54,7 @@ export class CoreNavigatorProvider {
 
   constructor() {
     this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(({ urlAfterRedirects }) => {
-      this.history.set(this.historyStep(), urlAfterRedirects);
+      this.history.set(this.stacks.historyStep(), urlAfterRedirects);
     });
   }
 
@@ -100,7 +100,7 @@ export class CoreNavigatorProvider {
     // Without a page below nothing happens, and nothing tells so.
     const done = firstValueFrom(merge(ended, timer(1000)));
     const [below] = this.stacks.getAddressesBelow();
-    const before = this.history.get(this.historyStep() - 1);
+    const before = this.history.get(this.stacks.historyStep() - 1);
     // After a change of the tab the page before is not the one below.
     if (below !== undefined && before !== undefined && !before.startsWith(below)) {
       await this.navController.pop();
@@ -209,11 +209,6 @@ export class CoreNavigatorProvider {
       return { path: this.router.serializeUrl(createUrlTreeFromSnapshot(list, ['.'])) + path, records };
     }
     return { path: route.startsWith('/') ? path : `${this.currentTab()}${path}`, records };
-  }
-
-  /** The place in the browser's history, counted by the router. */
-  private historyStep(): number {
-    return (this.location.getState() as { ɵrouterPageId?: number } | null)?.ɵrouterPageId ?? 0;
   }
 
   private async open(

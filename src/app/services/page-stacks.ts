@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import {
   ActivatedRouteSnapshot,
@@ -42,6 +43,14 @@ export class CorePageStacks {
   private readonly router = inject(Router);
   private readonly contexts = inject(ChildrenOutletContexts);
   private readonly navController = inject(NavController);
+  private readonly location = inject(Location);
+  /** Where in the browser's history the app was loaded: all open pages came later. */
+  private readonly firstStep = this.historyStep();
+
+  /** The place in the browser's history, counted by the router. */
+  historyStep(): number {
+    return (this.location.getState() as { ɵrouterPageId?: number } | null)?.ɵrouterPageId ?? 0;
+  }
 
   /** The addresses of the pages below the one that the user sees, the nearest first. */
   getAddressesBelow(): string[] {
@@ -87,7 +96,8 @@ export class CorePageStacks {
 
   /**
    * Going back through the history of the browser may lead to a page that was closed, or to another tab. Left alone,
-   * the framework then closes pages that have nothing to do with it.
+   * the framework then closes pages that have nothing to do with it. Before the place where the app was loaded again, all
+   * of them do: left open, the page that was left would go on for ever.
    */
   prepareHistoryStep(state: RouterStateSnapshot): void {
     const navigation = this.router.currentNavigation();
@@ -104,7 +114,8 @@ export class CorePageStacks {
       if (!entering) {
         // It opens again over the others. The main menu is no such page: it must not wait below the sign-in.
         if (context !== root) {
-          this.navController.setDirection('forward', true, this.navController['guessDirection']);
+          // With the animation of another direction, the framework would hide a page for good that it keeps.
+          this.navController.setDirection(this.historyStep() < this.firstStep ? 'back' : 'forward');
         }
         return;
       }
