@@ -13,6 +13,9 @@ import { CoreDelayedLoadingElement } from './loading';
 const OK_ROLE = 'ok';
 const PROMPT_INPUT = 'promptinput';
 
+/** Within this time a second tap is taken for a mistake. */
+const PATIENCE_MS = 1000;
+
 interface DisplayedAlert {
   message: string;
   creation: Promise<HTMLIonAlertElement>;
@@ -120,7 +123,9 @@ export class CoreDialogs {
       cssClass: header ? classes : `${classes} core-nohead`,
       buttons: questionButtons(okText, cancelText),
     });
-    void ignoreErrors(asked.then((alert) => alert.present())).then(letThrough);
+    // Not for long: the dialog itself may have to come over a slow network.
+    const covered = Promise.race([asked.then((alert) => alert.present()), CoreUtils.instance.wait(PATIENCE_MS)]);
+    void ignoreErrors(covered).then(letThrough);
     // The way it closes is the answer, whichever way that is. So one question asked twice gives both callers the answer.
     const { role } = await (await asked).onWillDismiss();
     if (role !== OK_ROLE) {
