@@ -9,12 +9,11 @@ test('a learner finds a course by search, reads what it is about and joins it', 
   await startSignedIn(page, client, site);
   await page.getByRole('button', { name: 'Search courses' }).first().click();
   const search = page.locator('page-core-courses-search');
-  const start = search.getByRole('button', { name: 'Search', exact: true });
   await search.getByRole('searchbox').fill('unicorns');
-  await start.click();
+  await page.keyboard.press('Enter');
   await expect(search.getByText('Courses found: 0')).toBeVisible();
   await search.getByRole('searchbox').fill('rowing');
-  await start.click();
+  await search.getByRole('button', { name: 'Search', exact: true }).click();
   await expect(search.getByText('Courses found: 1')).toBeVisible();
   await row(page, 'Rowing club').click();
 

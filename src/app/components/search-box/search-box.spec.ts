@@ -43,4 +43,20 @@ describe('the search box', () => {
     await eventually(() => expect(offers(second)).toEqual(['tides', 'crabs']));
     expect(offers(elsewhere)).toEqual([]);
   });
+
+  it('searches with the key of the keyboard, but not with the one that ends a word', async () => {
+    await signIn(site);
+    const box = await open('Words');
+    const searched: string[] = [];
+    box.componentInstance.onSubmit.subscribe((text) => searched.push(text));
+    const input: HTMLInputElement = box.nativeElement.querySelector('input');
+    const pressEnter = (isComposing: boolean): unknown =>
+      input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing }));
+    input.value = '写真';
+    input.dispatchEvent(new Event('input'));
+    pressEnter(true);
+    expect(searched).toEqual([]);
+    pressEnter(false);
+    expect(searched).toEqual(['写真']);
+  });
 });

@@ -51,6 +51,14 @@ export class CoreSearchBoxComponent implements OnInit {
     void this.loadHistory();
   }
 
+  /** A form ignores the key while its button is disabled, and on a slow phone that button follows the text late. */
+  protected enterPressed(event: Event): void {
+    // In some languages the key first ends a word.
+    if (!(event as KeyboardEvent).isComposing) {
+      void this.submitForm(event);
+    }
+  }
+
   protected async submitForm(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
