@@ -53,6 +53,13 @@ describe('Choosing a file', () => {
     expect(await sizeOfUploads()).toBe(before);
   });
 
+  it('goes on once after a second tap', async () => {
+    answerPicker(new File(['Low tide at 7'], 'tides.txt'));
+    const [first, second] = [1, 2].map(() => CoreFileUploaderHelper.instance.selectAndUploadFile());
+    await expect(second).rejects.toBeInstanceOf(CoreCanceledError);
+    expect((await first).filename).toBe('tides.txt');
+  });
+
   it('ends without a word when the user closes the window', async () => {
     answerPicker();
     await expect(CoreFileUploaderHelper.instance.selectAndUploadFile()).rejects.toBeInstanceOf(CoreCanceledError);

@@ -24,6 +24,9 @@ const captureSources = [
 /** Lets the user choose or make a file to attach. */
 @Injectable({ providedIn: 'root' })
 export class CoreFileUploaderHelperProvider {
+  /** The user is being asked where the file comes from. */
+  private isAsking = false;
+
   /**
    * Completes with a copy that is the app's own.
    *
@@ -40,7 +43,12 @@ export class CoreFileUploaderHelperProvider {
     }
 
     const limit = this.getMaxSize(maxSize);
-    const source = await this.chooseSource(mimetypes);
+    if (this.isAsking) {
+      // A second tap, before there was something to see.
+      throw new CoreCanceledError();
+    }
+    this.isAsking = true;
+    const source = await this.chooseSource(mimetypes).finally(() => (this.isAsking = false));
     const entry = await this.getFile(source, limit, mimetypes);
     const { size } = await CoreFile.instance.getMetadata(entry);
     if (isTooLarge(size, limit)) {
