@@ -152,8 +152,8 @@ export class CoreSyncProvider {
     component: string,
     id: string | number,
     siteId = CoreSites.instance.getCurrentSiteId(),
-  ): Promise<void> {
-    await ignoreErrors(Promise.resolve(this.runs.get(this.getRunKey(component, id, siteId))));
+  ): Promise<unknown> {
+    return ignoreErrors(Promise.resolve(this.runs.get(this.getRunKey(component, id, siteId))));
   }
 
   private getRunKey(component: string, id: string | number, siteId: string): string {

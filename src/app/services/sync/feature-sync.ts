@@ -80,9 +80,9 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     return JSON.parse(record?.warnings || '[]') as string[];
   }
 
-  /** Completes when the item isn't being synchronised any more. */
-  waitForSync(item: string | number, siteId?: string): Promise<void> {
-    return CoreSync.instance.waitForSync(this.component, item, siteId);
+  /** Completes when the item isn't being synchronised any more, with the outcome if it was. */
+  waitForSync(item: string | number, siteId?: string): Promise<Result | undefined> {
+    return CoreSync.instance.waitForSync(this.component, item, siteId) as Promise<Result | undefined>;
   }
 
   /** One run of the periodic job: everything that waits, in one account or in all. `force`: the user asked for it. */

@@ -82,7 +82,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   protected async attemptQuiz({ quiz, attemptId }: AddonModQuizOverview): Promise<void> {
     this.showStatusSpinner.set(true);
     // The player would wait for it behind an empty screen, and what it has to say comes before the questions.
-    const sent = await CoreUtils.instance.ignoreErrors(AddonModQuizSync.instance.syncIfNeeded(quiz.id));
+    const sent = await AddonModQuizSync.instance.waitForSync(quiz.id);
     if (sent?.warnings.length) {
       const alert = await CoreDomUtils.instance.showErrorModal(sent.warnings.join('<br>'));
       await alert?.onDidDismiss();

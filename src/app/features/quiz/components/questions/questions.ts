@@ -19,7 +19,7 @@ export class AddonModQuizQuestionsComponent {
   readonly quiz = input.required<AddonModQuizQuiz>();
   readonly attempt = input.required<AddonModQuizAttempt>();
   readonly courseId = input.required<number>();
-  /** Whether the attempt is played without the site. */
+  /** Whether the attempt can go on without the site. */
   readonly offline = input(false);
   readonly review = input(false);
 
