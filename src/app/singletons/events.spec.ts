@@ -1,4 +1,10 @@
-import { CoreEvents } from './events';
+import { EnvironmentInjector, createEnvironmentInjector, runInInjectionContext } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { CoreSites } from './companions';
+import { CoreEvents, listenToSite } from './events';
 
 describe('events', () => {
   let count = 0;
@@ -55,5 +61,24 @@ describe('events', () => {
     CoreEvents.trigger(name, 3);
     CoreEvents.trigger(`${name}-b`, 4);
     expect(heard).toEqual([1, 2]);
+  });
+
+  describe('on a screen', () => {
+    setUpClient();
+
+    it('are those of the site that it was opened for, until it is closed', async () => {
+      await signIn(demoSite());
+      const siteId = CoreSites.instance.getCurrentSiteId();
+      const heard: unknown[] = [];
+      const screen = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
+      runInInjectionContext(screen, () => listenToSite<{ x: number }>([name, `${name}-b`], ({ x }) => heard.push(x)));
+      CoreEvents.trigger(name, { x: 1 }, 'another-site');
+      await CoreSites.instance.logout();
+      CoreEvents.trigger(name, { x: 2 }, siteId);
+      CoreEvents.trigger(`${name}-b`, { x: 3 }, siteId);
+      screen.destroy();
+      CoreEvents.trigger(name, { x: 4 }, siteId);
+      expect(heard).toEqual([2, 3]);
+    });
   });
 });

@@ -1,4 +1,6 @@
+import { DestroyRef, inject } from '@angular/core';
 import { Subject, Subscription } from 'rxjs';
+import { CoreSites } from './companions';
 import { CoreLogger } from './logger';
 
 /** Ends the listening that it stands for. */
@@ -147,6 +149,19 @@ export class CoreEvents {
     this.uniqueEvents.set(eventName, { data: payload });
     this.observables.get(eventName)?.next(payload);
   }
+}
+
+/**
+ * Listens to events of the current site until the screen is closed. Call it where the screen is made; elsewhere it needs
+ * the screen's `destroyRef`.
+ */
+export function listenToSite<Data = unknown>(
+  eventNames: string | string[],
+  callBack: CoreEventCallback<Data>,
+  destroyRef = inject(DestroyRef),
+): void {
+  const observer = CoreEvents.onMultiple([eventNames].flat(), callBack, CoreSites.instance.getCurrentSiteId());
+  destroyRef.onDestroy(() => observer.off());
 }
 
 function siteIdOf(data: unknown): unknown {

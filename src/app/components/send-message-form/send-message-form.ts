@@ -1,22 +1,11 @@
-import {
-  Component,
-  DestroyRef,
-  ElementRef,
-  afterRenderEffect,
-  computed,
-  inject,
-  input,
-  model,
-  output,
-  viewChild,
-} from '@angular/core';
+import { Component, ElementRef, afterRenderEffect, computed, input, model, output, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreAutoFocusDirective } from '@/directives/auto-focus';
-import { CoreApp, CoreConfig, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreConfig } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 
 /** The bar at the foot of a conversation. Bind its text in both directions: a message that isn't sent comes back. */
 @Component({
@@ -45,12 +34,10 @@ export class CoreSendMessageFormComponent {
 
   constructor() {
     void this.readSetting();
-    const observer = CoreEvents.on<{ sendOnEnter: boolean }>(
+    listenToSite<{ sendOnEnter: boolean }>(
       CoreEvents.SEND_ON_ENTER_CHANGED,
       ({ sendOnEnter }) => (this.sendOnEnter = sendOnEnter),
-      CoreSites.instance.getCurrentSiteId(),
     );
-    inject(DestroyRef).onDestroy(() => observer.off());
     afterRenderEffect(() => {
       this.message();
       this.fitHeight();

@@ -1,8 +1,8 @@
 import { Directive, OnInit, computed, signal } from '@angular/core';
 import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreApp, CoreDomUtils } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
 import { Network } from '@/singletons/platform';
 import type { CoreActivityRecord } from '../services/activity-records';
 import { nameOfType } from '../services/contents';
@@ -41,9 +41,7 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
     this.destroyRef.onDestroy(() => changes.unsubscribe());
     if (this.sync) {
-      const siteId = CoreSites.instance.getCurrentSiteId();
-      const observer = CoreEvents.on(this.sync.autoSynced, () => void this.showContent(), siteId);
-      this.destroyRef.onDestroy(() => observer.off());
+      listenToSite(this.sync.autoSynced, () => void this.showContent(), this.destroyRef);
     }
     super.ngOnInit();
   }

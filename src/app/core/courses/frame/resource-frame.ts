@@ -2,7 +2,7 @@ import { DestroyRef, Directive, OnInit, Signal, computed, inject, input, output,
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import type { CoreActivityRecord } from '../services/activity-records';
 import { CoreCourse } from '../services/course';
@@ -110,17 +110,15 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   protected abstract invalidateContent(): Promise<unknown>;
 
   ngOnInit(): void {
-    const siteId = CoreSites.instance.getCurrentSiteId();
-    const observer = CoreEvents.on<{ component: string; componentId: number | string }>(
+    listenToSite<{ component: string; componentId: number | string }>(
       CoreEvents.PACKAGE_STATUS_CHANGED,
       ({ component, componentId }) => {
         if (component === this.component && Number(componentId) === this.module().id) {
           void this.updateDownload();
         }
       },
-      siteId,
+      this.destroyRef,
     );
-    this.destroyRef.onDestroy(() => observer.off());
 
     this.blog.set(
       CoreNavigator.instance.hasPage(BLOG_PAGE) &&

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
@@ -13,8 +13,8 @@ import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { debounce, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreDomUtils } from '@/singletons/companions';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { RecentItem, getRecentItems, invalidateRecentItems } from './items';
 
 const AFTER_VISIT_MS = 1000;
@@ -41,12 +41,10 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
   constructor() {
     void this.items.open();
     // What was just opened comes first. After a time without a network the site hears of many visits at once.
-    const observer = CoreEvents.on(
+    listenToSite(
       CoreEvents.COMPLETION_MODULE_VIEWED,
       debounce(() => void this.refresh(), AFTER_VISIT_MS),
-      CoreSites.instance.getCurrentSiteId(),
     );
-    inject(DestroyRef).onDestroy(() => observer.off());
   }
 
   async refresh(): Promise<void> {

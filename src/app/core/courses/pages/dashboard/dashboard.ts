@@ -24,7 +24,7 @@ import { CoreSiteHome } from '@/core/sitehome/services/site-home';
 import { readKnownFirst } from '@/services/sites/known-first';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idle } from '@/singletons/idle';
 import type { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
@@ -124,13 +124,9 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   private readonly blocksComponents = viewChildren(CoreBlockComponent);
 
   private isDestroyed = false;
-  private readonly updateSiteObserver = CoreEvents.on(
-    CoreEvents.SITE_UPDATED,
-    () => void this.readPermissions(),
-    CoreSites.instance.getCurrentSiteId(),
-  );
 
   constructor() {
+    listenToSite(CoreEvents.SITE_UPDATED, () => void this.readPermissions());
     void this.readPermissions();
     void this.loadBlocks();
     // Most blocks need them, and nearly every dashboard begins with this one: they come while its blocks are asked for.
@@ -140,7 +136,6 @@ export class CoreCoursesDashboardPage implements OnDestroy {
 
   ngOnDestroy(): void {
     this.isDestroyed = true;
-    this.updateSiteObserver.off();
   }
 
   ionViewDidEnter(): void {

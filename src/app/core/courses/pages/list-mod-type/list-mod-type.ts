@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input } from '@angular/core';
+import { Component, OnInit, computed, input } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -9,8 +9,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam } from '@/singletons/params';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
@@ -56,12 +55,10 @@ export class CoreCourseListModTypePage implements OnInit {
 
   constructor() {
     // Going back from an activity, the user sees that it is done.
-    const observer = CoreEvents.on<CoreCourseModuleViewedData>(
+    listenToSite<CoreCourseModuleViewedData>(
       CoreEvents.COMPLETION_MODULE_VIEWED,
       ({ courseId }) => courseId === this.courseId() && void this.contents.reload(),
-      CoreSites.instance.getCurrentSiteId(),
     );
-    inject(DestroyRef).onDestroy(() => observer.off());
   }
 
   ngOnInit(): void {

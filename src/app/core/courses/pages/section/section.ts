@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild, viewChildren } from '@angular/core';
+import { Component, OnInit, computed, input, signal, viewChild, viewChildren } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -14,8 +14,8 @@ import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
-import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreCourseFormatComponent } from '../../components/format/format';
 import type { CoreRefreshControl } from '../../frame/resource-frame';
@@ -82,12 +82,10 @@ export class CoreCourseSectionPage implements OnInit {
   private readonly tabComponents = viewChildren(CoreDynamicComponent);
 
   constructor() {
-    const observer = CoreEvents.onMultiple<{ courseId: number }>(
+    listenToSite<{ courseId: number }>(
       [CoreEvents.COMPLETION_MODULE_VIEWED, CoreCourseCompletionSyncProvider.AUTO_SYNCED],
       ({ courseId }) => courseId === this.courseId() && void ignoreErrors(this.update()),
-      CoreSites.instance.getCurrentSiteId(),
     );
-    inject(DestroyRef).onDestroy(() => observer.off());
   }
 
   ngOnInit(): void {

@@ -21,7 +21,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLeaveChecks } from '@/services/leave-checks';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '@/core/mainmenu/services/mainmenu';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
 import { openScannedText } from '@/core/mainmenu/services/open-scanned-text';
@@ -72,15 +72,9 @@ export class CoreMainMenuMorePage {
   private allHandlers: CoreMainMenuHandlerToDisplay[] = [];
 
   constructor() {
-    const observers = [
-      CoreEvents.on(CoreEvents.LANGUAGE_CHANGED, () => void this.loadSiteInfo()),
-      CoreEvents.on(
-        CoreEvents.SITE_UPDATED,
-        () => void this.loadSiteInfo(),
-        CoreSites.instance.getCurrentSiteId() || undefined,
-      ),
-    ];
-    inject(DestroyRef).onDestroy(() => observers.forEach((observer) => observer.off()));
+    const language = CoreEvents.on(CoreEvents.LANGUAGE_CHANGED, () => void this.loadSiteInfo());
+    inject(DestroyRef).onDestroy(() => language.off());
+    listenToSite(CoreEvents.SITE_UPDATED, () => void this.loadSiteInfo());
 
     this.delegate
       .getHandlers()

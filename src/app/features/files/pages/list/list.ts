@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -23,7 +23,7 @@ import { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import {
   AddonFiles,
   AddonFilesEntry,
@@ -88,9 +88,7 @@ export class AddonFilesListPage implements OnInit {
   private readonly userQuota = CoreSites.instance.getCurrentSite()?.getInfo()?.userquota;
 
   constructor() {
-    const siteId = CoreSites.instance.getCurrentSiteId();
-    const observer = CoreEvents.on(CoreEvents.SITE_UPDATED, () => this.setVisibility(), siteId);
-    inject(DestroyRef).onDestroy(() => observer.off());
+    listenToSite(CoreEvents.SITE_UPDATED, () => this.setVisibility());
   }
 
   ngOnInit(): void {

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, computed, inject, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -21,7 +21,7 @@ import { CoreFormatDatePipe } from '@/pipes/format-date';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { numberParam } from '@/singletons/params';
 import { AddonModH5PActivityReports, AddonModH5PActivityReportsProvider } from '../../services/attempt-reports';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
@@ -66,10 +66,7 @@ export class AddonModH5PActivityUserAttemptsPage extends AddonModH5PActivityAtte
 
   constructor() {
     super();
-    const siteId = CoreSites.instance.getCurrentSiteId();
-    const synced = AddonModH5PActivityReportsProvider.AUTO_SYNCED;
-    const observer = CoreEvents.on(synced, () => void this.screenData.reload(), siteId);
-    inject(DestroyRef).onDestroy(() => observer.off());
+    listenToSite(AddonModH5PActivityReportsProvider.AUTO_SYNCED, () => void this.screenData.reload());
   }
 
   protected openAttempt(attemptId: number): void {

@@ -1,9 +1,8 @@
-import { Component, DestroyRef, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, input, linkedSignal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { CoreRating, CoreRatedItem } from '../../services/rating';
@@ -43,7 +42,7 @@ export class CoreRatingAggregateComponent {
   protected readonly canOpen = computed(() => !!this.ratingInfo()?.canviewall && this.count() > 0);
 
   constructor() {
-    const observer = CoreEvents.on<CoreRatingAggregateChangedData>(
+    listenToSite<CoreRatingAggregateChangedData>(
       CoreRatingSyncProvider.AGGREGATE_CHANGED_EVENT,
       ({ contextLevel, instanceId, itemId, aggregate, count }) => {
         const isThis =
@@ -52,9 +51,7 @@ export class CoreRatingAggregateComponent {
           this.item.update((item) => item && { ...item, aggregatestr: aggregate, count });
         }
       },
-      CoreSites.instance.getCurrentSiteId(),
     );
-    inject(DestroyRef).onDestroy(() => observer.off());
   }
 
   protected async openRatings(): Promise<void> {

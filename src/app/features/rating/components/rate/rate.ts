@@ -1,11 +1,11 @@
-import { Component, DestroyRef, computed, effect, inject, input, linkedSignal, output, signal } from '@angular/core';
+import { Component, computed, effect, input, linkedSignal, output, signal } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { CoreRating } from '../../services/rating';
 import { CoreRatingInfo, UNSET_RATING, findRatingItem, getRatingChoices } from '../../services/rating-info';
 import { CoreRatingItemSet, CoreRatingOffline } from '../../services/rating-offline';
@@ -60,17 +60,12 @@ export class CoreRatingRateComponent {
 
   constructor() {
     effect(() => this.siteId && void this.findWaiting(this.itemSet(), this.itemId()));
-    const observer = CoreEvents.on<CoreRatingItemSet>(
-      CoreRatingSyncProvider.SYNCED_EVENT,
-      (set) => {
-        const isThis = set.itemSetId === this.itemSetId() && set.component === this.ratingInfo()?.component;
-        if (isThis && !this.isSaving()) {
-          void this.synchronised();
-        }
-      },
-      this.siteId,
-    );
-    inject(DestroyRef).onDestroy(() => observer.off());
+    listenToSite<CoreRatingItemSet>(CoreRatingSyncProvider.SYNCED_EVENT, (set) => {
+      const isThis = set.itemSetId === this.itemSetId() && set.component === this.ratingInfo()?.component;
+      if (isThis && !this.isSaving()) {
+        void this.synchronised();
+      }
+    });
   }
 
   protected async userRatingChanged(rating: number): Promise<void> {

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { Component, computed, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardContent } from '@ionic/angular/ion-card-content';
@@ -20,9 +20,9 @@ import type { CoreCourseRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
 import { plainName } from '@/pipes/plain-name';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreDomUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { deleteAfterQuestion } from '../../delete-data';
 import { measureKnownSections, measureSections, sumOfSizes } from '../../storage-sizes';
 
@@ -68,13 +68,11 @@ export class AddonStorageManagerCoursesStoragePage {
   protected readonly loaded = signal(false);
 
   constructor() {
-    const observer = CoreEvents.on<CoreCourseStatusChangedData>(
+    listenToSite<CoreCourseStatusChangedData>(
       CoreEvents.COURSE_STATUS_CHANGED,
       // A download that ended, or one that began elsewhere, changes sizes and buttons.
       ({ status }) => status !== CoreConstants.NOT_DOWNLOADED && void this.load(),
-      CoreSites.instance.getCurrentSiteId(),
     );
-    inject(DestroyRef).onDestroy(() => observer.off());
   }
 
   /** The screens framework calls it each time the page appears: data may have been deleted elsewhere. */

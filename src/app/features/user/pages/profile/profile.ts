@@ -24,7 +24,7 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreUser, CoreUserNotEnrolledError, CoreUserProvider } from '../../services/user';
 import { CoreUserHelper } from '../../services/user-helper';
@@ -105,25 +105,18 @@ export class CoreUserProfilePage implements OnInit {
   private handlersSubscription?: Subscription;
 
   constructor() {
-    const observer = CoreEvents.on<CoreUserProfileRefreshedData>(
-      CoreUserProvider.PROFILE_REFRESHED,
-      ({ userId, courseId, user }) => {
-        // Roles belong to a course: what was read for another one must not replace them.
-        if (userId === this.userId() && courseId === this.courseId() && this.user()) {
-          this.profile.show({ user });
-        }
-      },
-      CoreSites.instance.getCurrentSiteId(),
-    );
+    listenToSite<CoreUserProfileRefreshedData>(CoreUserProvider.PROFILE_REFRESHED, ({ userId, courseId, user }) => {
+      // Roles belong to a course: what was read for another one must not replace them.
+      if (userId === this.userId() && courseId === this.courseId() && this.user()) {
+        this.profile.show({ user });
+      }
+    });
     effect(() => {
       if (this.shownUserId()) {
         untracked(() => this.loadHandlers());
       }
     });
-    inject(DestroyRef).onDestroy(() => {
-      observer.off();
-      this.handlersSubscription?.unsubscribe();
-    });
+    inject(DestroyRef).onDestroy(() => this.handlersSubscription?.unsubscribe());
   }
 
   async ngOnInit(): Promise<void> {
