@@ -3,8 +3,10 @@ import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import type { CoreSite } from '@/classes/site';
 import { moduleRoute } from '@/core/courses/frame/module-route';
+import { CoreCourseSectionPage } from '@/core/courses/pages/section/section';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
+import { initCoreCourseDB } from '@/core/courses/services/course-status';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModules } from '@/core/courses/services/module-delegate';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
@@ -25,6 +27,7 @@ import { CoreSitePluginsModule } from './siteplugins.module';
 
 const COURSE = 20;
 const BOOKING = 2220;
+const LOG_BOOK = 14;
 const FLEET = '/home/siteplugin/local_boat/fleet';
 
 @Component({
@@ -51,6 +54,7 @@ describe('plugins of a site', () => {
             loadComponent: () => import('@/core/mainmenu/pages/home/home').then((m) => m.CoreHomePage),
           },
           { path: 'siteplugin/:component/:method', component: CoreSitePluginsPluginPage },
+          { path: 'course/:courseId', component: CoreCourseSectionPage },
           moduleRoute('siteplugin/:cmId', async () => CoreSitePluginsModuleIndexComponent),
         ],
       },
@@ -83,6 +87,16 @@ describe('plugins of a site', () => {
     ).componentInstance as CoreSitePluginsModuleIndexComponent;
     await eventually(() => expect(screen.prefetchStatusIcon()).toBe('cloud-done'));
     expect([screen.canRefresh(), screen.canPrefetch(), screen.canRemoveFiles()]).toEqual([true, false, false]);
+  });
+
+  it('bring the look of courses, which open without a network once they were downloaded', async () => {
+    initCoreCourseDB();
+    const demo = await start();
+    await CoreCourseHelper.instance.downloadCourse(LOG_BOOK);
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+    await openPages(`/home/course/${LOG_BOOK}`);
+    await expect.element(page.getByRole('link', { name: 'To the island' })).toBeVisible();
   });
 
   it.each([

@@ -6,6 +6,7 @@ import { CoreApp, CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreCourse } from './course';
 import { CoreCourses } from './courses';
+import { CoreCourseFormats } from './format-delegate';
 import { CoreCourseModuleDownloadState, CoreCourseModulePrefetch } from './module-prefetch-delegate';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
 
@@ -164,10 +165,10 @@ export class CoreCourseDownloads {
     const previous = stored === CoreConstants.DOWNLOADING ? CoreConstants.NOT_DOWNLOADED : stored;
     await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.DOWNLOADING, siteId);
     try {
-      const options = { siteId, readingStrategy: ReadingStrategy.PreferNetwork };
+      const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
       const [sections, course] = await Promise.all([
-        CoreCourse.instance.getSections(courseId, { ...options, readingStrategy: ReadingStrategy.OnlyNetwork }),
-        CoreCourses.instance.getCourse(courseId, options),
+        CoreCourse.instance.getSections(courseId, options),
+        CoreCourses.instance.getCourse(courseId, { siteId, readingStrategy: ReadingStrategy.PreferNetwork }),
       ]);
       await CoreCourseModulePrefetch.instance.invalidateCourseUpdates(courseId);
       const modules = sections.flatMap((section) => section.modules);
@@ -175,7 +176,8 @@ export class CoreCourseDownloads {
       const described = [course, ...sections].map(({ summary }) => summary);
       const texts = [...described, ...modules.map(({ description }) => description)].join('');
       const pictures = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts);
-      const files = [...pictures, ...(course.courseImage ? [{ fileurl: course.courseImage }] : [])];
+      const ofFormat = await CoreCourseFormats.instance.download(course, options);
+      const files = [...pictures, ...ofFormat, ...(course.courseImage ? [{ fileurl: course.courseImage }] : [])];
       const missing = await this.getMissing(modules, courseId, refresh);
       await allPromises([
         CoreFilepool.instance.addFilesToQueue(siteId, files, COURSE_COMPONENT, courseId),

@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { Type } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { makeSingleton } from '@/singletons/singleton';
 import type { CoreCourseRecord } from './records';
 
@@ -22,6 +24,8 @@ export interface CoreCourseFormatHandler extends CoreDelegateHandler {
   format: string;
   /** Only what differs from other formats. */
   getParts(course: CoreCourseRecord): Partial<CoreCourseFormatParts> | Promise<Partial<CoreCourseFormatParts>>;
+  /** Reads what its parts need without a network. Gives the files that come with it. */
+  download?(course: CoreCourseRecord, options: Required<CoreReadOptions>): Promise<CoreWSFileRecord[]>;
 }
 
 /** The course formats that look different from a plain list of sections. */
@@ -37,6 +41,11 @@ export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandl
   async getFormatParts(course: CoreCourseRecord): Promise<CoreCourseFormatParts> {
     const handler = await this.findHandler(course.format ?? '');
     return { displaySectionSelector: true, displayBlocks: true, ...(await handler?.getParts(course)) };
+  }
+
+  async download(course: CoreCourseRecord, options: Required<CoreReadOptions>): Promise<CoreWSFileRecord[]> {
+    const handler = await this.findHandler(course.format ?? '');
+    return (await handler?.download?.(course, options)) ?? [];
   }
 }
 

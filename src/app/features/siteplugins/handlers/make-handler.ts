@@ -104,7 +104,7 @@ const screens: Readonly<Record<string, Make>> = {
     }),
   }),
 
-  CoreCourseFormatDelegate: ({ name, servedType, method }): CoreCourseFormatHandler => ({
+  CoreCourseFormatDelegate: ({ name, servedType, component, method }): CoreCourseFormatHandler => ({
     ...always,
     name,
     format: servedType,
@@ -114,6 +114,12 @@ const screens: Readonly<Record<string, Make>> = {
             courseFormatComponent: (await import('../components/course-format')).CoreSitePluginsCourseFormatComponent,
           }
         : {},
+    download: async ({ id }, options) => {
+      const { CoreSitePlugins } = await import('../services/site-plugins');
+      return method
+        ? (await CoreSitePlugins.instance.getContent(component, method, { courseid: id }, options)).files
+        : [];
+    },
   }),
 
   CoreBlockDelegate: (served): CoreBlockHandler => ({
