@@ -114,6 +114,9 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     () => !this.scorm()?.forcenewattempt && this.numAttempts() > 0 && !this.incomplete() && this.attemptsLeft() > 0,
   );
 
+  /** The learner has turned to something else while the package was on its way. */
+  private hasLeft = false;
+
   protected readonly organizationId = signal<string | undefined>(undefined);
   protected readonly organizations = computed(() => this.scoes().filter(({ parent }) => parent === '/'));
   protected readonly currentOrganization = computed(() => {
@@ -136,6 +139,10 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     super.ngOnInit();
   }
 
+  override pageLeft(): void {
+    this.hasLeft = true;
+  }
+
   protected textOfGrade(grade: number): string {
     return grade < 0
       ? Translate.instance.instant('addon.mod_scorm.cannotcalculategrade')
@@ -148,6 +155,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     if (!scorm || this.downloading()) {
       return;
     }
+    this.hasLeft = false;
     try {
       await this.download(scorm);
     } catch (error) {
@@ -157,6 +165,9 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
       return;
     } finally {
       this.downloading.set(false);
+    }
+    if (this.hasLeft) {
+      return;
     }
     await CoreNavigator.instance.push('AddonModScormPlayerPage', {
       cmId: this.module().id,
