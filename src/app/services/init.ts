@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreUtils } from '@/singletons/companions';
+import { executeOrderedPromises } from '@/services/utils/utils/promises';
 import { idle } from '@/singletons/idle';
 import { CoreLogger } from '@/singletons/logger';
 
@@ -52,7 +52,7 @@ export class CoreInitDelegate {
       this.resolved = true;
       this.readiness.resolve();
     };
-    CoreUtils.instance.executeOrderedPromises(steps).then(finish, finish);
+    executeOrderedPromises(steps).then(finish, finish);
   }
 
   /** Whether every step has ended. */

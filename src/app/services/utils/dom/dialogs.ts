@@ -6,7 +6,7 @@ import { escapeHTML } from '@/singletons/escape';
 import { holdInput } from '@/singletons/hold-input';
 import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { AlertController, LoadingController, ToastController, Translate } from '@/singletons/platform';
-import { ignoreErrors } from '../utils/promises';
+import { ignoreErrors, wait } from '../utils/promises';
 import { treatAnchors } from './anchors';
 import { CoreDelayedLoadingElement } from './loading';
 
@@ -124,7 +124,7 @@ export class CoreDialogs {
       buttons: questionButtons(okText, cancelText),
     });
     // Not for long: the dialog itself may have to come over a slow network.
-    const covered = Promise.race([asked.then((alert) => alert.present()), CoreUtils.instance.wait(PATIENCE_MS)]);
+    const covered = Promise.race([asked.then((alert) => alert.present()), wait(PATIENCE_MS)]);
     void ignoreErrors(covered).then(letThrough);
     // The way it closes is the answer, whichever way that is. So one question asked twice gives both callers the answer.
     const { role } = await (await asked).onWillDismiss();

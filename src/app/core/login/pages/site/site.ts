@@ -19,7 +19,7 @@ import { CoreAutoFocusDirective } from '@/directives/auto-focus';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import type { CoreSiteCheckResult } from '@/services/sites';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { debounce, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreConfig, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreDemoSite } from '@/singletons/config';
 import { CoreConstants } from '@/singletons/constants';
@@ -101,7 +101,7 @@ export class CoreLoginSitePage implements OnInit {
   /** Whether the user has done anything here. */
   protected touched = false;
 
-  protected readonly searchFunction = CoreUtils.instance.debounce((search: string) => this.findSites(search), 1000);
+  protected readonly searchFunction = debounce((search: string) => this.findSites(search), 1000);
 
   constructor() {
     const configured = CoreConstants.CONFIG.multisitesdisplay;
