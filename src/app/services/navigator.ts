@@ -5,6 +5,7 @@ import {
   NavigationCancel,
   NavigationEnd,
   NavigationError,
+  NavigationSkipped,
   PRIMARY_OUTLET,
   Params,
   Router,
@@ -31,7 +32,7 @@ export interface CoreNavigationOptions {
   beside?: ActivatedRouteSnapshot;
 }
 
-const END_OF_NAVIGATION = [NavigationEnd, NavigationCancel, NavigationError] as const;
+const END_OF_NAVIGATION = [NavigationEnd, NavigationCancel, NavigationError, NavigationSkipped] as const;
 
 type PlainValue = string | number | boolean;
 
@@ -49,6 +50,9 @@ export class CoreNavigatorProvider {
   private readonly stacks = inject(CorePageStacks);
   /** Where each step of the browser's history leads. */
   private readonly history = new Map<number, string>();
+  private readonly ends = this.router.events.pipe(
+    filter((event) => END_OF_NAVIGATION.some((kind) => event instanceof kind)),
+  );
   /** The page that was open when the app was loaded again, and those that lay below it then. */
   private readonly before = [this.location.path().split('?')[0], ...this.readBelow()];
 
@@ -96,11 +100,21 @@ export class CoreNavigatorProvider {
    * in place of the page.
    */
   async back(): Promise<void> {
-    const ended = this.router.events.pipe(filter((event) => END_OF_NAVIGATION.some((kind) => event instanceof kind)));
+    const open = this.router.url;
+    await this.settled();
+    if (this.router.url !== open) {
+      return; // The page has closed already, for signing in again perhaps.
+    }
     // Without a page below nothing happens, and nothing tells so.
-    const done = firstValueFrom(merge(ended, timer(1000)));
+    const done = firstValueFrom(merge(this.ends, timer(1000)));
     const [below] = this.stacks.getAddressesBelow();
     const before = this.history.get(this.stacks.historyStep() - 1);
+    if (before !== undefined && /^\/(login|\?|$)/.test(before)) {
+      // The user has signed in on the way to this page, perhaps because the session had ended.
+      const wayBack = this.getWayBack(lastOf(this.router.routerState.snapshot.root));
+      await (wayBack && this.navController.navigateBack(wayBack));
+      return;
+    }
     // After a change of the tab the page before is not the one below.
     if (below !== undefined && before !== undefined && !before.startsWith(below)) {
       await this.navController.pop();
@@ -110,9 +124,15 @@ export class CoreNavigatorProvider {
     await done;
   }
 
+  /** Completes when no page is about to open or close: steps that cross each other can undo both. */
+  async settled(): Promise<void> {
+    await (this.router.currentNavigation() && firstValueFrom(this.ends));
+  }
+
   /**
    * Where the way back of a page leads when none lies below it: after a reload to the page that did before, else to the
-   * first page of its tab. That one has no way back, nor has a page outside the main menu.
+   * page that it is a part of, or to the first page of its tab. That one has no way back, nor has a page outside the main
+   * menu.
    */
   getWayBack(page: ActivatedRouteSnapshot): string | undefined {
     const addressOf = (route: ActivatedRouteSnapshot): string =>
@@ -125,7 +145,18 @@ export class CoreNavigatorProvider {
     }
     const place = this.before.indexOf(address);
     const below = place < 0 ? undefined : this.before[place + 1];
-    return below?.startsWith(`${addressOf(tab)}/`) ? below : addressOf(tab);
+    return below?.startsWith(`${addressOf(tab)}/`) ? below : (this.findWhole(address) ?? addressOf(tab));
+  }
+
+  /** The address of the page that an address goes on from. */
+  private findWhole(address: string): string | undefined {
+    const parts = address.split('/');
+    while (parts.pop() && parts.length > 2) {
+      if (this.findPage(parts.join('/'))) {
+        return parts.join('/');
+      }
+    }
+    return undefined;
   }
 
   /** The page below the one that the user sees. Ask for it from `ngOnInit` on. Undefined if there is none with a name. */
@@ -244,6 +275,10 @@ export class CoreNavigatorProvider {
   private currentTab(): string {
     return `/${this.router.url.split(/[/?#;]/)[1] ?? ''}`;
   }
+}
+
+function lastOf(route: ActivatedRouteSnapshot): ActivatedRouteSnapshot {
+  return route.firstChild ? lastOf(route.firstChild) : route;
 }
 
 /** The route of a page from a list on: its own when it is one of the list's pages, else the whole. */

@@ -39,6 +39,9 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
 
   /** Synchronises an item, or waits for the run under way. Fails with `CoreSyncBlockedError` while it is edited. */
   sync(item: string | number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<Result> {
+    if (CoreSync.instance.isBlocked(this.component, item, siteId)) {
+      this.postpone(item, siteId);
+    }
     return CoreSync.instance.runOnce(
       this.component,
       item,
@@ -97,15 +100,15 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     });
   }
 
+  /** It follows as soon as the page that edits the item is done: the next run of the job may be far off. */
+  private postpone(item: string | number, siteId: string): void {
+    const work = (): void => void ignoreErrors(this.syncByItself(item, siteId));
+    CoreSync.instance.onceFree(this.component, item, work, siteId);
+  }
+
   private async syncByItself(item: string | number, siteId: string): Promise<void> {
     if (CoreSync.instance.isBlocked(this.component, item, siteId)) {
-      // The next run may be far off.
-      CoreSync.instance.onceFree(
-        this.component,
-        item,
-        () => void ignoreErrors(this.syncByItself(item, siteId)),
-        siteId,
-      );
+      this.postpone(item, siteId);
       return;
     }
     const result = await this.sync(item, siteId);

@@ -88,6 +88,8 @@ export class AddonModForumReplyForm {
 
     await this.block.hold(FORUM_OUTBOX.put(change, this.siteId));
     this.block.release();
+    // Leaving costs nothing any more, should the session end now for example.
+    this.originalData.set(this.replyData());
     const waiting = await AddonModForumSync.instance.sendNow(change, this.siteId);
     CoreDomUtils.instance.triggerFormSubmittedEvent(this.element, !waiting, this.siteId);
     this.close();

@@ -190,6 +190,7 @@ export class LoginSession {
     }
 
     this.isOpeningReconnect = true;
+    await CoreNavigator.instance.settled();
     const { siteId, pageName, params } = data;
     await ignoreErrors(CoreNavigator.instance.openRoot('/login/reconnect', { siteId, pageName, pageParams: params }));
     this.isOpeningReconnect = false;

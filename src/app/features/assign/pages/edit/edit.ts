@@ -1,4 +1,14 @@
-import { Component, ElementRef, OnInit, input, signal, viewChild, viewChildren } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnInit,
+  inject,
+  input,
+  signal,
+  viewChild,
+  viewChildren,
+} from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
@@ -66,6 +76,7 @@ export class AddonModAssignEditPage implements OnInit {
 
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
   private readonly editors = viewChildren(AddonModAssignSubmissionPluginComponent);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly syncBlock = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   /** The submission on the site that the user has seen. */
@@ -199,7 +210,11 @@ export class AddonModAssignEditPage implements OnInit {
         AddonModAssignHelper.instance.getSubmissionPlugins(assign, this.userSubmission()),
         { courseId: this.courseId(), cmId: assign.cmid, plugindata, filesPart, basedOn: this.basedOn },
         hasOtherFiles ? files : undefined,
-        () => this.syncBlock.release(),
+        () => {
+          this.syncBlock.release();
+          // Leaving costs nothing any more, should the session end now for example.
+          this.forceLeave = true;
+        },
       );
       const waiting = await this.syncBlock.hold(saving);
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
@@ -212,6 +227,9 @@ export class AddonModAssignEditPage implements OnInit {
 
   private async leaveWithoutCheck(): Promise<void> {
     this.forceLeave = true;
-    await CoreNavigator.instance.back();
+    // Where the session has ended, the page for signing in has taken its place.
+    if (!this.destroyRef.destroyed) {
+      await CoreNavigator.instance.back();
+    }
   }
 }

@@ -2,6 +2,7 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreCanceledError } from '@/classes/errors';
 import { CoreFilesComponent } from '@/components/files/files';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
@@ -136,6 +137,10 @@ export class AddonModForumPostComponent {
       }
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errordelete', true);
+      if (!(error instanceof CoreCanceledError)) {
+        // It may be gone all the same: an answer can get lost, and others delete too.
+        this.onPostChange.emit();
+      }
     }
   }
 

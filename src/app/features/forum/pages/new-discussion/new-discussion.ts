@@ -1,4 +1,4 @@
-import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -100,6 +100,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
   private readonly panes = inject(CoreSplitViewComponent, { optional: true });
   private readonly formElement = viewChild<ElementRef<HTMLElement>>('formElement');
+  private readonly destroyRef = inject(DestroyRef);
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
@@ -165,6 +166,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
       await this.block.hold(FORUM_OUTBOX.put(change, this.siteId));
       this.block.release();
+      // Leaving costs nothing any more, should the session end now for example.
+      this.originalData = copyOf(this.newDiscussion());
       const waiting = await AddonModForumSync.instance.sendNow(change, this.siteId);
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
       await this.returnToDiscussions(
@@ -209,7 +212,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     if (this.panes?.isOn()) {
       const view: AddonModForumViewDiscussionEventData = { forumId, discussion: 0 };
       CoreEvents.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, view, this.siteId);
-    } else {
+    } else if (!this.destroyRef.destroyed) {
       await CoreNavigator.instance.back();
     }
   }
