@@ -150,19 +150,22 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     return { answers, discarded };
   }
 
-  /** Empty when the site can't be asked. */
+  /** Empty when the site doesn't show them any more. */
   private async readSavedAnswers(
     { slot, page }: CoreQuestionRecord,
     attempt: AddonModQuizAttempt,
     preflightData: AddonModQuizPreflightData,
     siteId: string,
   ): Promise<CoreQuestionAnswers> {
-    const data = await CoreUtils.instance.ignoreErrors(
-      AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, {
-        readingStrategy: ReadingStrategy.OnlyNetwork,
-        siteId,
-      }),
-    );
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    const reading = AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, options);
+    const data = await reading.catch((error: unknown) => {
+      // A lost connection is no reason to give up an answer.
+      if (!CoreUtils.instance.isWebServiceError(error)) {
+        throw error;
+      }
+      return undefined;
+    });
     const question = data?.questions.find((one) => one.slot === slot);
     return question ? CoreQuestion.instance.getSavedAnswers(question) : {};
   }

@@ -99,12 +99,7 @@ export class AddonModQuizPageAnswers {
 
   /** Puts the present sequence checks into the form. */
   async refreshChecks(): Promise<void> {
-    const checks = CoreQuestion.instance.getSequenceChecks(await this.session.readQuestionsOnSite());
-    const answers = this.readForm();
-    Object.entries(checks)
-      .filter(([, { name, value }]) => answers[name] !== value)
-      .forEach(([slot]) => this.overtaken.add(Number(slot)));
-    this.replaceChecks(checks);
+    this.replaceChecks(CoreQuestion.instance.getSequenceChecks(await this.session.readQuestionsOnSite()));
   }
 
   /** Whether the questions, as the site has them now, were answered somewhere else since the page was opened. */
@@ -122,6 +117,10 @@ export class AddonModQuizPageAnswers {
   }
 
   replaceChecks(checks: CoreQuestionSequenceChecks): void {
+    const answers = this.readForm();
+    Object.entries(checks)
+      .filter(([, { name, value }]) => answers[name] !== value)
+      .forEach(([slot]) => this.overtaken.add(Number(slot)));
     this.mayHaveArrived = false;
     this.questions().forEach((question) => question.replaceSequenceCheck(checks));
   }
