@@ -1,4 +1,5 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import { Router } from '@angular/router';
 import { executeOrderedPromises } from '@/services/utils/utils/promises';
 import { idle } from '@/singletons/idle';
 import { CoreLogger } from '@/singletons/logger';
@@ -23,12 +24,13 @@ export class CoreInitDelegate {
 
   protected readonly initProcesses = new Map<string, CoreInitHandler>();
   protected readonly logger = CoreLogger.getInstance('CoreInitDelegate');
+  protected readonly router = inject(Router);
 
   private readonly readiness = Promise.withResolvers<void>();
   private resolved = false;
 
   /** Completes when the user has something to look at, and the device is idle: the time for what nobody waits for. */
-  readonly firstScreenShown = this.ready().then(idle);
+  readonly firstScreenShown = this.ready().then(() => this.untilNothingOpens());
 
   /** Adds a step. The first one with a name stays; what comes after the start has begun doesn't run. */
   registerProcess(handler: CoreInitHandler): void {
@@ -63,6 +65,13 @@ export class CoreInitDelegate {
   /** Completes when every step has ended. Never fails. */
   ready(): Promise<void> {
     return this.readiness.promise;
+  }
+
+  /** The device is idle too while the first screen waits for its code. */
+  protected async untilNothingOpens(): Promise<void> {
+    do {
+      await idle();
+    } while (this.router.currentNavigation());
   }
 
   protected async execute(handler: CoreInitHandler): Promise<void> {
