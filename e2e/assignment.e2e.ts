@@ -38,7 +38,6 @@ const countSaves = async (site: string) =>
   (await control(site)).requests.flatMap(({ functions }) => functions).filter(({ name }) => name === SAVE).length;
 
 test('a student hands in work and learns what it was worth', async ({ page, client, site }) => {
-  test.setTimeout(150_000);
   await startSignedIn(page, client, site);
 
   await open(page, client, ESSAY);
@@ -95,7 +94,6 @@ test('a student sees the own work at once, also when the site doesn’t answer',
 });
 
 test('work done without a network arrives once, and never over newer work', async ({ page, context, client, site }) => {
-  test.setTimeout(150_000);
   await startSignedIn(page, client, site);
   await open(page, client, REPORT);
   await expect(badge(page, 'Nothing submitted')).toBeVisible();
@@ -142,7 +140,6 @@ test('work done without a network arrives once, and never over newer work', asyn
 });
 
 test('a teacher grades beside the list, also without a network', async ({ page, context, client, site }) => {
-  test.setTimeout(150_000);
   await page.setViewportSize({ width: 1024, height: 768 });
   await startSignedIn(page, client, site, 'teacher');
   const list = page.locator('page-addon-mod-assign-submission-list .master');

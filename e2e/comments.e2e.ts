@@ -15,7 +15,6 @@ async function write(page: Page, text: string): Promise<void> {
 }
 
 test('two comments written on a train are two comments', async ({ page, context, browser, client, site }) => {
-  test.setTimeout(240_000);
   await startSignedIn(page, client, site);
   await untilKept(page);
   for (const entry of [20, 40]) {

@@ -80,7 +80,6 @@ test('a module, a section and a course are downloaded, read without a network, f
   site,
   context,
 }) => {
-  test.setTimeout(240_000);
   await startSignedIn(page, client, site);
   await untilKept(page);
   await page.goto(`${client}/home/course/${COURSE}`);
@@ -132,7 +131,6 @@ test('a course whose download was killed in the middle is there after the next s
   client,
   site,
 }, info) => {
-  test.setTimeout(180_000);
   const context = await chromium.launchPersistentContext(info.outputPath('profile'), info.project.use.launchOptions);
   let page = await context.newPage();
   await startSignedIn(page, client, site);
@@ -209,7 +207,6 @@ test('all courses are downloaded at once, and can be read without a network', as
   site,
   context,
 }) => {
-  test.setTimeout(240_000);
   await startSignedIn(page, client, site, 'emily');
   await untilKept(page);
   await page.goto(`${client}/home/my-courses`);

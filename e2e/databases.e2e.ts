@@ -22,7 +22,6 @@ test('whatever moment the page dies at, stored rows are whole and none that was 
   context,
   client,
 }) => {
-  test.setTimeout(180_000);
   const confirmed: number[] = [];
 
   for (let life = 0; life < 12; life++) {

@@ -33,7 +33,6 @@ const waiting = (page: Page): Promise<number> =>
   page.evaluate((table) => (window as unknown as Driven).appProvider.getDB().countRecords(table), QUEUE);
 
 test('downloads go on wherever the app was killed, and every file is whole', async ({ client, site }, info) => {
-  test.setTimeout(300_000);
   // With a profile on the disk, as users have it: stored files go other ways without one.
   const context = await chromium.launchPersistentContext(info.outputPath('profile'), info.project.use.launchOptions);
 

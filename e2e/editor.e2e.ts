@@ -7,8 +7,6 @@ test('what was written survives a lost network, a turned phone and a closed page
   developmentClient,
   site,
 }) => {
-  // The first sign-in makes the databases.
-  test.setTimeout(120_000);
   await startSignedIn(page, developmentClient, site);
   await page.goto(`${developmentClient}/gallery/editor`);
   const field = (name = 'Write your reply here') => page.getByRole('textbox', { name });

@@ -229,7 +229,6 @@ test('nothing that is written on the boat gets lost, and nothing is sent twice',
   client,
   site,
 }) => {
-  test.setTimeout(240_000);
   let page = first;
   await startSignedIn(page, client, site);
   await openForum(page, client);
@@ -325,7 +324,6 @@ test('a downloaded forum reads without a network, with its pictures', async ({ p
 });
 
 test('beside the list a teacher writes one discussion after the other', async ({ page, context, client, site }) => {
-  test.setTimeout(240_000);
   await page.setViewportSize({ width: 1024, height: 768 });
   await startSignedIn(page, client, site, 'teacher');
   await openForum(page, client);

@@ -8,7 +8,6 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 
 for (const scheme of ['light', 'dark']) {
   test(`everybody can use the pieces of all screens, with ${scheme} colours`, async ({ page, developmentClient }) => {
-    test.setTimeout(400_000);
     await page.goto(`${developmentClient}/gallery`);
     const rows = page.locator('page-gallery ion-item');
     await expect(rows.first()).toBeVisible();

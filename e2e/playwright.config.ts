@@ -9,7 +9,8 @@ export default defineConfig({
   workers: 4,
   // One more try on a busy machine; the report names what needed it.
   retries: process.env.CI ? 1 : 0,
-  timeout: 90_000,
+  // Each step has a limit of its own below. How long a whole journey takes says more about the machine.
+  timeout: 400_000,
   expect: { timeout: 20_000 },
   use: {
     ...devices['Pixel 5'],

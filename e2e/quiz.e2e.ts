@@ -94,7 +94,6 @@ test('a quiz asks for its password, goes in order, and says what it brought', as
 });
 
 test('questions of every type are answered, graded and reviewed', async ({ page, client, site }) => {
-  test.setTimeout(180_000);
   await startSignedIn(page, client, site);
   await open(page, client, TIDES);
   await press(page, 'Start attempt');
@@ -194,7 +193,6 @@ test('answers survive a lost connection, a killed app, another tab and another d
   client,
   site,
 }) => {
-  test.setTimeout(180_000);
   let page = first;
   await startSignedIn(page, client, site);
   await open(page, client, CLOCK);
@@ -279,7 +277,6 @@ test('an attempt goes on and ends without a network, and is sent later', async (
   client,
   site,
 }) => {
-  test.setTimeout(180_000);
   let page = first;
   await startSignedIn(page, client, site);
   await open(page, client, ISLAND);

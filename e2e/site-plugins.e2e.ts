@@ -74,7 +74,6 @@ test('what a rule of a plugin was told goes with the answers that are sent later
   client,
   site,
 }) => {
-  test.setTimeout(150_000);
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/quiz/2169`);
   await page.getByRole('button', { name: 'Start attempt' }).click();

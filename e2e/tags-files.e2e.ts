@@ -27,7 +27,6 @@ test('a tag leads to everything that has it', async ({ page, client, site }) => 
 });
 
 test('own files: folders, upload, download, and what another app shares', async ({ page, client, site }) => {
-  test.setTimeout(120_000);
   await startSignedIn(page, client, site);
   await page.goto(`${client}/files`);
   await page.getByText('School').click();

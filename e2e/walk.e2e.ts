@@ -17,7 +17,6 @@ test('a new user walks through every screen, changes what can be changed, loses 
   client,
   site,
 }) => {
-  test.setTimeout(180_000);
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(error.message));
 
