@@ -139,6 +139,25 @@ test('work done without a network arrives once, and never over newer work', asyn
   await expect(badge(page, 'Submitted for grading')).toBeVisible();
 });
 
+test('work that is handed in just as the session ends arrives after signing in again', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await open(page, client, REPORT);
+  await press(page, 'Add submission');
+  await write(page, 'Forty limpets.');
+  await control(site, { expireTokens: true });
+  await press(page, 'Save');
+  // No question whether to discard what is on the device already.
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await press(page, 'Sign in');
+  await expect(page.locator('.core-rte-editor:visible')).toContainText('Forty limpets.');
+  await press(page, 'Save');
+  await expect(badge(page, 'Submitted for grading')).toBeVisible();
+});
+
 test('a teacher grades beside the list, also without a network', async ({ page, context, client, site }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await startSignedIn(page, client, site, 'teacher');
