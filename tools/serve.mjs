@@ -42,7 +42,7 @@ export async function serveFolder(folder, port = 0) {
     response.writeHead(200, {
       'content-type': type,
       etag,
-      'cache-control': /-[A-Z0-9]{8}\./.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
+      'cache-control': /-[\w-]{8}\.(js|css)$/.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
       ...(zipped && { 'content-encoding': 'gzip' }),
     });
     const content = createReadStream(file);
