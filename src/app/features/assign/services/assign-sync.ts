@@ -77,8 +77,14 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
   /**
    * Stores a grade, and sends it at once where that is possible. Gives whether the site has it now. Fails when the site
    * refuses: the teacher is still there to decide.
+   *
+   * @param stored Called when the device has it.
    */
-  async saveGrade(assignId: number, data: Omit<AddonModAssignGradeChange, 'kind' | 'sentBefore'>): Promise<boolean> {
+  async saveGrade(
+    assignId: number,
+    data: Omit<AddonModAssignGradeChange, 'kind' | 'sentBefore'>,
+    stored?: () => void,
+  ): Promise<boolean> {
     const former = await AddonModAssignOffline.instance.getGrade(assignId, data.userId);
     const sentBefore = [
       ...(former?.data.sentBefore ?? []),
@@ -86,6 +92,7 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     ];
     const waiting = await this.store(
       AddonModAssignOffline.instance.toChange(assignId, { ...data, kind: 'grade', sentBefore }),
+      stored,
     );
     if (waiting?.refusal !== undefined) {
       await this.outbox.remove(waiting);

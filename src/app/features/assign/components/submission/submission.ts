@@ -90,6 +90,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   private readonly feedback = inject(AddonModAssignFeedbackDelegate);
   private readonly destroyRef = inject(DestroyRef);
   private loads = 0;
+  /** What is entered is on the device, while the site is told. */
+  private isStored = false;
 
   constructor() {
     askBeforeLeaving({ hasChanges: () => this.hasChanges() });
@@ -168,8 +170,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       // Until the teacher was told of another grade on the site, the own one stands on what was there before.
       const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfGrade(feedback);
       const change = { userId, courseId: this.courseId(), form, basedOn };
-      await AddonModAssignSync.instance.saveGrade(assign.id, change);
+      // Leaving costs nothing any more, should the session end now for example.
+      await AddonModAssignSync.instance.saveGrade(assign.id, change, () => (this.isStored = true));
     } catch (error) {
+      this.isStored = false;
       // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
       await this.load();
       throw error;
@@ -178,6 +182,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     }
     grading.form.markSaved();
     this.draft.data.set({});
+    this.isStored = false;
     CoreEvents.trigger(
       AddonModAssignProvider.GRADED_EVENT,
       { assignmentId: assign.id, userId: CoreSites.instance.getCurrentSiteUserId() },
@@ -188,7 +193,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
   /** Whether the teacher has entered something that isn't saved. */
   hasChanges(): boolean {
-    return !!this.view()?.grading?.form.hasChanges() || Object.keys(this.draft.data()).length > 0;
+    const hasFeedback = Object.keys(this.draft.data()).length > 0;
+    return !this.isStored && (!!this.view()?.grading?.form.hasChanges() || hasFeedback);
   }
 
   private show(view: AddonModAssignSubmissionView): void {

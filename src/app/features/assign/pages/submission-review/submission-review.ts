@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -62,6 +62,7 @@ export class AddonModAssignSubmissionReviewPage {
 
   private readonly submissionComponent = viewChild(AddonModAssignSubmissionComponent);
   private readonly panes = inject(CoreSplitViewComponent, { optional: true });
+  private readonly destroyRef = inject(DestroyRef);
   private isSaving = false;
 
   protected async submitGrade(): Promise<void> {
@@ -71,7 +72,8 @@ export class AddonModAssignSubmissionReviewPage {
     this.isSaving = true;
     try {
       await this.submissionComponent()?.submitGrade();
-      if (!this.panes?.isOn()) {
+      // Where the session has ended, the page for signing in has taken its place.
+      if (!this.panes?.isOn() && !this.destroyRef.destroyed) {
         await CoreNavigator.instance.back();
       }
     } catch (error) {
