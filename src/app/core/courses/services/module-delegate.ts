@@ -1,11 +1,10 @@
 import { Injectable } from '@angular/core';
 import type { Type } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
-import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { followChanges } from '@/singletons/follow-changes';
 import { makeSingleton } from '@/singletons/singleton';
-import type { CoreCourseModuleRecord } from './records';
+import type { CoreCourseModuleHandlerData, CoreCourseModuleRecord } from './records';
 
 /** Serves one type of module: a quiz, a forum ... */
 export interface CoreCourseModuleHandler extends CoreDelegateHandler {
@@ -17,37 +16,6 @@ export interface CoreCourseModuleHandler extends CoreDelegateHandler {
   getMainComponent?(): Promise<Type<unknown>>;
   /** What a row shows or does in another way than most: see `CoreCourseModuleDelegate.getModuleRowData`. */
   getData?(module: CoreCourseModuleRecord, courseId: number): Partial<CoreCourseModuleHandlerData>;
-}
-
-/** How the row of a module looks. Its handler may change it later, in the record itself: the screens follow. */
-export interface CoreCourseModuleHandlerData {
-  /** HTML. */
-  title: string;
-  /** The address of a picture. */
-  icon?: string;
-  class?: string;
-  /** Plain text. */
-  a11yTitle?: string;
-  /** Opens the module, with further parameters for its page. Without it, the row can't be tapped. */
-  action?(params?: CorePageParams): unknown;
-  buttons?: CoreCourseModuleHandlerButton[];
-  /** The handler is busy with the module. */
-  spinner?: boolean;
-  /** The rest isn't known yet. */
-  loading?: boolean;
-  /** HTML. */
-  extraBadge?: string;
-  extraBadgeColor?: string;
-}
-
-export interface CoreCourseModuleHandlerButton {
-  icon: string;
-  iosIcon?: string;
-  mdIcon?: string;
-  /** The key of a text, which gets the row's title as `$a`. */
-  label: string;
-  hidden?: boolean;
-  action(event: Event): unknown;
 }
 
 /** Says why a module can't be shown. */

@@ -1,6 +1,6 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { CorePageParams } from '@/services/navigator';
 import type { CoreDownloadStatus } from '@/singletons/constants';
-import type { CoreCourseModuleHandlerData } from './module-delegate';
 
 // Records are shared: what a screen adds to one is seen by everybody who holds it. Times are in seconds. Texts of the
 // site are HTML unless they say otherwise.
@@ -128,6 +128,37 @@ export interface CoreCourseModuleRecord {
   handlerData?: CoreCourseModuleHandlerData;
   /** Bytes on the device; added by the screens about storage. */
   totalSize?: number;
+}
+
+/** How the row of a module looks. Its handler may change it later, in the record itself: the screens follow. */
+export interface CoreCourseModuleHandlerData {
+  /** HTML. */
+  title: string;
+  /** The address of a picture. */
+  icon?: string;
+  class?: string;
+  /** Plain text. */
+  a11yTitle?: string;
+  /** Opens the module, with further parameters for its page. Without it, the row can't be tapped. */
+  action?(params?: CorePageParams): unknown;
+  buttons?: CoreCourseModuleHandlerButton[];
+  /** The handler is busy with the module. */
+  spinner?: boolean;
+  /** The rest isn't known yet. */
+  loading?: boolean;
+  /** HTML. */
+  extraBadge?: string;
+  extraBadgeColor?: string;
+}
+
+export interface CoreCourseModuleHandlerButton {
+  icon: string;
+  iosIcon?: string;
+  mdIcon?: string;
+  /** The key of a text, which gets the row's title as `$a`. */
+  label: string;
+  hidden?: boolean;
+  action(event: Event): unknown;
 }
 
 export interface CoreCourseModuleCompletionRecord {

@@ -1,8 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import { setUpClient } from '@testing/client';
-import type { CoreCourseModuleHandlerData } from '../../services/module-delegate';
-import type { CoreCourseModuleRecord } from '../../services/records';
+import type { CoreCourseModuleHandlerData, CoreCourseModuleRecord } from '../../services/records';
 import { CoreCourseModuleComponent } from './module';
 
 describe('the row of a module', () => {

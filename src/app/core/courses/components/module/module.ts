@@ -9,9 +9,12 @@ import type { CoreDownloadStatus } from '@/singletons/constants';
 import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
 import { CoreCourseHelper } from '../../services/course-helper';
-import type { CoreCourseModuleHandlerButton } from '../../services/module-delegate';
 import { CoreCourseModuleStates } from '../../services/module-states';
-import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from '../../services/records';
+import type {
+  CoreCourseModuleHandlerButton,
+  CoreCourseModuleRecord,
+  CoreCourseSectionRecord,
+} from '../../services/records';
 
 /** In pixels. */
 const MAX_DESCRIPTION_HEIGHT = 80;
