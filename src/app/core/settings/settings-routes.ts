@@ -73,8 +73,3 @@ export const SETTINGS_ROUTES: Routes = [
     SETTINGS_PAGES.map(({ path, loadComponent, loadChildren }) => ({ path, loadComponent, loadChildren })),
   ),
 ];
-
-/** Where the settings are open: alone, or in a tab of the main menu. The address of each of their pages begins so. */
-export function settingsRoot(): string {
-  return CoreApp.instance.getCurrentPage().replace(/(\/settings)\/.*$/, '$1');
-}

@@ -7,9 +7,8 @@ import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreLinkDirective } from '@/directives/link';
-import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { settingsRoot } from '@/core/settings/settings-routes';
 
 /** The app's name and version, and its legal side. */
 @Component({
@@ -27,6 +26,8 @@ export class CoreSettingsAboutPage {
     CoreConstants.CONFIG.privacypolicy;
 
   protected openPage(page: string): void {
-    void CoreNavigator.instance.openPath(`${settingsRoot()}/${page}`);
+    // The settings are open alone, or in a tab of the main menu.
+    const root = CoreApp.instance.getCurrentPage().replace(/(\/settings)\/.*$/, '$1');
+    void CoreNavigator.instance.openPath(`${root}/${page}`);
   }
 }
