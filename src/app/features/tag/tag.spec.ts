@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
+import { parseFeed } from '@/core/tag/services/feed';
 import { CoreTagAreaDelegate, feedTagArea } from '@/core/tag/services/tag-area-delegate';
 import { CoreNavigator } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
@@ -7,7 +8,6 @@ import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
-import { parseFeed } from './index';
 import { CoreTagIndexAreaPage } from './pages/index-area/index-area';
 import { CoreTagSearchPage } from './pages/search/search';
 import { CoreTag } from './services/tag';

@@ -39,7 +39,7 @@ export function feedTagArea(component: string, itemType: string): CoreTagAreaHan
     name: type,
     type,
     isEnabled: () => true,
-    parseContent: async (content) => (await import('@/features/tag')).parseFeed(content),
-    getComponent: async () => (await import('@/features/tag')).CoreTagFeedComponent,
+    parseContent: async (content) => (await import('./feed')).parseFeed(content),
+    getComponent: async () => (await import('../components/feed/feed')).CoreTagFeedComponent,
   };
 }
