@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { CoreSite } from '@/classes/site';
 import { CoreWSError } from '@/classes/errors';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -74,7 +75,7 @@ export class AddonCourseCompletionProvider {
 
   /** Whether a failed `getCompletion` means that the site doesn't follow the completion of this person. */
   isNotTrackedError(error: unknown): boolean {
-    return NOT_TRACKED.includes((error as { errorcode?: string }).errorcode ?? '');
+    return NOT_TRACKED.includes(errorCodeOf(error) ?? '');
   }
 }
 

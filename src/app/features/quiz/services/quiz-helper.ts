@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
@@ -118,7 +119,7 @@ export class AddonModQuizHelperProvider {
       // It has begun before, but the site's answer got lost, or it was on another device.
       const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };
       const open =
-        (error as { errorcode?: string }).errorcode === 'attemptstillinprogress' &&
+        errorCodeOf(error) === 'attemptstillinprogress' &&
         (await AddonModQuiz.instance.getUserAttempts(quiz.id, options)).find((attempt) => !this.isClosed(attempt));
       if (!open) {
         throw error;

@@ -3,6 +3,7 @@ import { CoreSite } from '@/classes/site';
 import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { areTagsAvailable } from './available';
@@ -152,7 +153,7 @@ export class CoreTagProvider {
         })),
       );
     } catch (error) {
-      if ((error as { errorcode?: string }).errorcode === 'notagsfound') {
+      if (errorCodeOf(error) === 'notagsfound') {
         return [];
       }
       throw error;

@@ -6,6 +6,7 @@ import { showNewPicture } from '@/components/user-avatar/new-pictures';
 import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -208,7 +209,7 @@ async function ignoreErrorsExcept(code: string, promise: Promise<unknown>): Prom
   try {
     await promise;
   } catch (error) {
-    if ((error as { errorcode?: string }).errorcode === code) {
+    if (errorCodeOf(error) === code) {
       throw error;
     }
   }

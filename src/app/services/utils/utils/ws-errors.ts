@@ -13,6 +13,12 @@ const accountErrors = [
   'sitemaintenance',
 ];
 
+/** The code of an error of the site. */
+export function errorCodeOf(error: unknown): string | undefined {
+  const code = typeof error === 'object' && error !== null && 'errorcode' in error ? error.errorcode : undefined;
+  return typeof code === 'string' ? code : undefined;
+}
+
 /** Whether a web service refused the request: asking again with the same data would not help. */
 export function isWebServiceError(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) {

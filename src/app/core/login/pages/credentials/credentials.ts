@@ -27,12 +27,13 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
-import { errorCodeOf, showSiteWarning } from '@/core/login/services/helper/notices';
+import { showSiteWarning } from '@/core/login/services/helper/notices';
 import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-code';
 
 /** Signs in to one site with user name and password, or leads to the site's other ways in. */

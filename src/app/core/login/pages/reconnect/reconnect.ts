@@ -18,11 +18,11 @@ import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import type { CorePageParams } from '@/services/navigator';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
-import { errorCodeOf } from '@/core/login/services/helper/notices';
 
 /** The account as the device knows it. */
 interface Account {

@@ -1,4 +1,5 @@
 import { CoreError, CoreWSError, CoreWSErrorSource } from '@/classes/errors';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreTextUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
@@ -98,12 +99,6 @@ export function showRadudiDuzNoticeModal(message: string): Promise<void> {
 export function showPlexorNoticeModal(message: string): Promise<void> {
   const link = CoreApp.instance.getAppStoreUrl({ android: 'org.example.plexormobile', ios: 'id1000000002' });
   return CoreDomUtils.instance.showDownloadAppNoticeModal(message, link);
-}
-
-/** The code of an error of the site. */
-export function errorCodeOf(error: unknown): string | undefined {
-  const code = typeof error === 'object' && error !== null && 'errorcode' in error ? error.errorcode : undefined;
-  return typeof code === 'string' ? code : undefined;
 }
 
 async function resendEmail(siteUrl: string, username: string, password: string): Promise<void> {

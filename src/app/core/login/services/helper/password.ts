@@ -1,7 +1,7 @@
 import type { CoreWSErrorSource } from '@/classes/errors';
 import type { CoreSitePublicConfigRecord } from '@/classes/site/types';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreUtils, CoreWS } from '@/singletons/companions';
-import { errorCodeOf } from './notices';
 
 /** What a site answers to the request for a new password. */
 export interface CoreLoginRequestPasswordResetResult {

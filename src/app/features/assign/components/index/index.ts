@@ -9,7 +9,6 @@ import { IonList } from '@ionic/angular/ion-list';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { CoreWSErrorSource } from '@/classes/errors';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
@@ -17,6 +16,7 @@ import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
@@ -204,7 +204,7 @@ export class AddonModAssignIndexComponent
     try {
       await this.setGroup(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
     } catch (error) {
-      if ((error as CoreWSErrorSource | undefined)?.errorcode !== 'nopermission') {
+      if (errorCodeOf(error) !== 'nopermission') {
         throw error;
       }
       this.canViewOwnSubmission.set(false);

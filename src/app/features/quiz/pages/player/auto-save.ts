@@ -5,9 +5,8 @@ import { PopoverController } from '@/singletons/platform';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
-import { isAlreadyClosed } from './hand-in';
 import type { AddonModQuizPageAnswers } from './page-answers';
-import type { AddonModQuizSession } from './session';
+import { AddonModQuizSession, isAlreadyClosed } from './session';
 
 const FIRST_SNAPSHOT_MS = 2500;
 

@@ -1,11 +1,11 @@
 import type { CoreQuestionAnswers } from '@/features/question';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
 import type { AddonModQuizAutoSave } from './auto-save';
 import type { AddonModQuizPageAnswers } from './page-answers';
 import type { AddonModQuizSession } from './session';
 
 const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
-const ALREADY_CLOSED = 'attemptalreadyclosed';
 
 /** What ends when a page is handed in. */
 export interface AddonModQuizHandInOptions {
@@ -82,18 +82,4 @@ export class AddonModQuizHandIn {
     CoreDomUtils.instance.triggerFormSubmittedEvent(this.answers.form(), isOnline, this.siteId);
     await this.answers.clear();
   }
-}
-
-/** It was handed in somewhere else, or its time ran out there. */
-export function isAlreadyClosed(error: unknown): boolean {
-  return errorCodeOf(error) === ALREADY_CLOSED;
-}
-
-/** The user has to sign in again. */
-export function isSessionOver(error: unknown): boolean {
-  return errorCodeOf(error) === 'invalidtoken';
-}
-
-function errorCodeOf(error: unknown): string | undefined {
-  return (error as { errorcode?: string } | undefined)?.errorcode;
 }

@@ -15,6 +15,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
@@ -27,9 +28,9 @@ import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizAttemptView, SUMMARY } from './attempt-view';
 import { AddonModQuizAutoSave } from './auto-save';
 import { AddonModQuizDeadline } from './deadline';
-import { AddonModQuizHandIn, AddonModQuizHandInOptions, isAlreadyClosed, isSessionOver } from './hand-in';
+import { AddonModQuizHandIn, AddonModQuizHandInOptions } from './hand-in';
 import { AddonModQuizPageAnswers } from './page-answers';
-import { AddonModQuizSession } from './session';
+import { AddonModQuizSession, isAlreadyClosed } from './session';
 
 /** Seconds until the end of an attempt is reported to the site again. */
 const TIME_UP_RETRY = 5;
@@ -504,7 +505,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       await this.whileBusy('core.sending', () => this.sendPage());
     } catch (error) {
       // Who has to sign in again comes back to this page.
-      if (!isSessionOver(error)) {
+      if (errorCodeOf(error) !== 'invalidtoken') {
         await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_quiz.confirmleavequizonerror'));
       }
       // What is on the device is sent later.

@@ -4,6 +4,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreUtils } from '@/singletons/companions';
 import { answeredOnDevice } from '../../services/attempt-questions';
 import { readSituation } from '../../services/attempt-situation';
@@ -215,4 +216,9 @@ export class AddonModQuizSession {
       }),
     );
   }
+}
+
+/** The attempt was handed in somewhere else, or its time ran out there. */
+export function isAlreadyClosed(error: unknown): boolean {
+  return errorCodeOf(error) === 'attemptalreadyclosed';
 }

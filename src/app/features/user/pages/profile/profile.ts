@@ -23,6 +23,7 @@ import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
@@ -203,5 +204,5 @@ export class CoreUserProfilePage implements OnInit {
 }
 
 function isDeletedError(error: unknown): boolean {
-  return (error as { errorcode?: string }).errorcode === 'userdeleted';
+  return errorCodeOf(error) === 'userdeleted';
 }
