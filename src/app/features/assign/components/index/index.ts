@@ -18,7 +18,7 @@ import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
@@ -115,8 +115,7 @@ export class AddonModAssignIndexComponent
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const siteId = CoreSites.instance.getCurrentSiteId();
-    const observer = CoreEvents.onMultiple<{ assignId?: number; assignmentId?: number; context?: string }>(
+    listenToSite<{ assignId?: number; assignmentId?: number; context?: string }>(
       [
         AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
         AddonModAssignProvider.GRADED_EVENT,
@@ -127,9 +126,8 @@ export class AddonModAssignIndexComponent
           void this.showContent();
         }
       },
-      siteId,
+      this.destroyRef,
     );
-    this.destroyRef.onDestroy(() => observer.off());
   }
 
   /** Counts only the submissions of a group. */

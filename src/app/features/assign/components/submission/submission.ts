@@ -16,7 +16,7 @@ import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignSync, AddonModAssignSyncProvider, versionOfGrade } from '../../services/assign-sync';
@@ -95,22 +95,16 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
   constructor() {
     askBeforeLeaving({ hasChanges: () => this.hasChanges() });
+    listenToSite<{ assignmentId: number }>(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, ({ assignmentId }) =>
+      this.reloadFor(assignmentId),
+    );
+    listenToSite<{ assignId: number }>(
+      [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
+      ({ assignId }) => this.reloadFor(assignId),
+    );
   }
 
   ngOnInit(): void {
-    const observers = [
-      CoreEvents.on<{ assignmentId: number }>(
-        AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
-        ({ assignmentId }) => this.reloadFor(assignmentId),
-        this.siteId,
-      ),
-      CoreEvents.onMultiple<{ assignId: number }>(
-        [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
-        ({ assignId }) => this.reloadFor(assignId),
-        this.siteId,
-      ),
-    ];
-    this.destroyRef.onDestroy(() => observers.forEach((observer) => observer.off()));
     void this.load();
   }
 

@@ -23,7 +23,7 @@ import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider, AddonModAssignSubmissions } from '../../services/assign';
@@ -83,27 +83,22 @@ export class AddonModAssignSubmissionListPage implements OnInit {
   private hasEntered = false;
 
   constructor() {
-    const observers = [
-      CoreEvents.on<{ assignmentId: number; userId: number }>(
-        AddonModAssignProvider.GRADED_EVENT,
-        ({ assignmentId, userId }) => {
-          if (assignmentId === this.assign()?.id && userId === CoreSites.instance.getCurrentSiteUserId()) {
-            void this.reload(true);
-          }
-        },
-        this.siteId,
-      ),
-      CoreEvents.onMultiple<{ context?: string }>(
-        [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
-        ({ context }) => {
-          if (context !== CONTEXT) {
-            void this.reload(false);
-          }
-        },
-        this.siteId,
-      ),
-    ];
-    this.destroyRef.onDestroy(() => observers.forEach((observer) => observer.off()));
+    listenToSite<{ assignmentId: number; userId: number }>(
+      AddonModAssignProvider.GRADED_EVENT,
+      ({ assignmentId, userId }) => {
+        if (assignmentId === this.assign()?.id && userId === CoreSites.instance.getCurrentSiteUserId()) {
+          void this.reload(true);
+        }
+      },
+    );
+    listenToSite<{ context?: string }>(
+      [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
+      ({ context }) => {
+        if (context !== CONTEXT) {
+          void this.reload(false);
+        }
+      },
+    );
   }
 
   async ngOnInit(): Promise<void> {

@@ -1,8 +1,8 @@
 import { Component, OnChanges, OnDestroy, SimpleChanges, computed, input, output, signal } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
 import { CoreComments, CoreCommentsProvider } from '../../services/comments';
 import { CoreCommentsItem, commentsItemKey } from '../../services/comments-item';
 
@@ -34,15 +34,14 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
   protected readonly spinnerShown = computed(() => !CoreUtils.instance.isFalseOrZero(this.displaySpinner()));
 
   private loads = 0;
-  private readonly observer = CoreEvents.on<CoreCommentsItem>(
-    CoreCommentsProvider.COMMENTS_CHANGED,
-    (item) => {
+
+  constructor() {
+    listenToSite<CoreCommentsItem>(CoreCommentsProvider.COMMENTS_CHANGED, (item) => {
       if (commentsItemKey(item) === commentsItemKey(this.item())) {
         void this.load();
       }
-    },
-    CoreSites.instance.getCurrentSiteId(),
-  );
+    });
+  }
 
   ngOnChanges(changes: SimpleChanges): void {
     const item = ['contextLevel', 'instanceId', 'component', 'itemId', 'area'];
@@ -53,7 +52,6 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
 
   ngOnDestroy(): void {
     this.loads++;
-    this.observer.off();
   }
 
   /** Asks the site again. */

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -28,7 +28,7 @@ import { CoreFormatDatePipe } from '@/pipes/format-date';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -118,16 +118,11 @@ export class CoreCommentsViewerPage implements OnInit {
   }));
 
   constructor() {
-    const observer = CoreEvents.on<CoreCommentsItem>(
-      CoreCommentsSyncProvider.AUTO_SYNCED,
-      (item) => {
-        if (commentsItemKey(item) === commentsItemKey(this.item())) {
-          void this.list.reload();
-        }
-      },
-      this.siteId,
-    );
-    inject(DestroyRef).onDestroy(() => observer.off());
+    listenToSite<CoreCommentsItem>(CoreCommentsSyncProvider.AUTO_SYNCED, (item) => {
+      if (commentsItemKey(item) === commentsItemKey(this.item())) {
+        void this.list.reload();
+      }
+    });
   }
 
   ngOnInit(): void {

@@ -25,7 +25,7 @@ import { CoreGroups } from '@/services/groups';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { openPopover } from '@/singletons/popover';
@@ -280,16 +280,11 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   }
 
   private listen<Data extends AddonModForumEventData>(event: string, callback: (data: Data) => unknown): void {
-    const observer = CoreEvents.on<Data>(
-      event,
-      (data) => {
-        if (data.forumId === this.forum()?.id) {
-          void callback(data);
-        }
-      },
-      this.siteId,
-    );
-    this.destroyRef.onDestroy(() => observer.off());
+    listenToSite<Data>(event, (data) => {
+      if (data.forumId === this.forum()?.id) {
+        void callback(data);
+      }
+    });
   }
 
   private async reload(): Promise<void> {

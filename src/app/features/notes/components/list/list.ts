@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -30,7 +30,7 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonNotesAddPage } from '../../pages/add/add';
@@ -114,15 +114,14 @@ export class AddonNotesListComponent implements OnInit {
   protected readonly syncIcon = signal('sync');
   protected readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
 
-  private readonly destroyRef = inject(DestroyRef);
-
-  ngOnInit(): void {
-    const observer = CoreEvents.on<{ courseId: number }>(
+  constructor() {
+    listenToSite<{ courseId: number }>(
       AddonNotesSyncProvider.AUTO_SYNCED,
       ({ courseId }) => courseId === this.courseId() && void this.listed.reload(),
-      CoreSites.instance.getCurrentSiteId(),
     );
-    this.destroyRef.onDestroy(() => observer.off());
+  }
+
+  ngOnInit(): void {
     void AddonNotes.instance.isDeleteEnabled().then((canDelete) => this.canDeleteNotes.set(canDelete));
     void this.listed.open(() => ignoreErrors(AddonNotesSync.instance.syncIfNeeded(this.courseId())));
   }

@@ -17,7 +17,7 @@ import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { openLateralModal } from '@/singletons/lateral-modal';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -371,15 +371,14 @@ export class AddonModScormPlayerPage implements OnInit {
   }
 
   private on(name: string, react: () => void): void {
-    const observer = CoreEvents.on<ScormEvent>(
+    listenToSite<ScormEvent>(
       name,
       ({ scormId }) => {
         if (scormId === this.scorm()?.id) {
           react();
         }
       },
-      this.siteId,
+      this.destroyRef,
     );
-    this.destroyRef.onDestroy(() => observer.off());
   }
 }
