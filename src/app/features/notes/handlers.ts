@@ -1,6 +1,7 @@
 import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-delegate';
 import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
-import { CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { promiseWorks } from '@/services/utils/utils/promises';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
 
 const PAGE = 'AddonNotesListPage';
 const isEnabled = (): boolean => !!CoreSites.instance.getCurrentSite()?.canUseAdvancedFeature('enablenotes');
@@ -8,7 +9,7 @@ const isEnabled = (): boolean => !!CoreSites.instance.getCurrentSite()?.canUseAd
 /** The site refuses the notes of a course to those who only learn there. */
 async function canRead(courseId: number): Promise<boolean> {
   const { AddonNotes } = await import('./services/notes');
-  return CoreUtils.instance.promiseWorks(AddonNotes.instance.getNotes(courseId));
+  return promiseWorks(AddonNotes.instance.getNotes(courseId));
 }
 
 export const notesOption: CoreCourseOptionsHandler = {

@@ -6,7 +6,8 @@ import type { CoreRatingInfo } from '@/features/rating';
 import { CoreGroups } from '@/services/groups';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites, CoreUtils } from '@/singletons/companions';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type {
   AddonModForumAccessInformation,
@@ -150,7 +151,7 @@ export class AddonModForumProvider {
       return await this.readDiscussions(forum, sortOrder, page, options);
     } catch (error) {
       const mayBeKnown = sortOrder !== USUAL_ORDER && options.readingStrategy === undefined;
-      if (!mayBeKnown || CoreUtils.instance.isWebServiceError(error)) {
+      if (!mayBeKnown || isWebServiceError(error)) {
         throw error;
       }
       return this.sortKnownDiscussions(forum, sortOrder, page, options);

@@ -1,6 +1,7 @@
 import { CoreGradesHelper } from '@/features/grades';
 import { CoreQuestionBehaviourDelegate, CoreQuestionDelegate } from '@/features/question';
-import { CoreTimeUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
@@ -78,7 +79,7 @@ export async function readOverview(courseId: number, cmId: number, instance?: nu
     quizzes.getAttemptAccessInformation(quizId, 0, options),
     quizzes.getQuizRequiredQtypes(quizId, options),
     quizzes.getUserBestGrade(quizId, options),
-    CoreUtils.instance.ignoreErrors(CoreGradesHelper.instance.getActivityGrades(courseId, cmId)),
+    ignoreErrors(CoreGradesHelper.instance.getActivityGrades(courseId, cmId)),
   ]);
   const [kept, syncTime, syncWarnings, support] = await Promise.all([
     AddonModQuizOffline.instance.getAttempts(quizId),

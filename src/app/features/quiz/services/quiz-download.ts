@@ -3,7 +3,9 @@ import { introFilesOf } from '@/core/courses/services/activity-records';
 import type { CoreQuestionRecord } from '@/features/question';
 import { CoreGradesHelper } from '@/features/grades';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreFilepool, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreFilepool } from '@/singletons/companions';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
 import { getKnownPreflightData } from './preflight-memory';
 import { AddonModQuiz, AddonModQuizProvider, AddonModQuizReadOptions } from './quiz';
@@ -27,7 +29,7 @@ export async function downloadQuiz(
     quizzes.getAttemptAccessInformation(quiz.id, 0, own),
     quizzes.getQuizRequiredQtypes(quiz.id, own),
     quizzes.getCombinedReviewOptions(quiz.id, own),
-    CoreUtils.instance.ignoreErrors(CoreGradesHelper.instance.getActivityGrades(courseId, cmId, undefined, options)),
+    ignoreErrors(CoreGradesHelper.instance.getActivityGrades(courseId, cmId, undefined, options)),
   ]);
   const bestGrade = await quizzes.getUserBestGrade(quiz.id, own);
   const marks = attempts.map(({ sumgrades }) => quizzes.rescaleGrade(sumgrades, quiz));
@@ -42,13 +44,13 @@ export async function downloadQuiz(
   for (const attempt of attempts) {
     if (attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED) {
       if (access.canreviewmyattempts || access.canpreview) {
-        const review = await CoreUtils.instance.ignoreErrors(quizzes.getAttemptReview(attempt.id, own));
+        const review = await ignoreErrors(quizzes.getAttemptReview(attempt.id, own));
         questions.push(...(review?.questions ?? []));
       }
     } else if (attempt.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && quiz.allowofflineattempts) {
       // The site refuses it while its password isn't known. The rest of the quiz is there all the same.
       const open = readOpenAttempt(quiz, attempt, preflightData, own).catch((error: unknown) => {
-        if (!CoreUtils.instance.isWebServiceError(error)) {
+        if (!isWebServiceError(error)) {
           throw error;
         }
         return [];

@@ -2,8 +2,9 @@ import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreApp, CoreDomUtils, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreDomUtils, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -59,7 +60,7 @@ export class AddonModQuizHelperProvider {
         return checked;
       } catch (error) {
         const said = Object.keys(preflightData).filter((name) => !Object.hasOwn(fixed, name));
-        if (!said.length || !CoreUtils.instance.isWebServiceError(error)) {
+        if (!said.length || !isWebServiceError(error)) {
           throw error;
         }
         // A wrong password, most likely. The user can also close the form.
@@ -113,7 +114,7 @@ export class AddonModQuizHelperProvider {
       const started = await AddonModQuiz.instance.startAttempt(quiz.id, preflightData);
       await learnSiteClock(started.timestart, asked, CoreTimeUtils.instance.timestamp());
       // If the app ends now, its next start must find the attempt.
-      await CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course));
+      await ignoreErrors(AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course));
       return started;
     } catch (error) {
       // It has begun before, but the site's answer got lost, or it was on another device.

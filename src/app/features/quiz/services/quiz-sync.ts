@@ -4,7 +4,9 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
-import { CoreSites, CoreSync, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreSites, CoreSync } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
@@ -99,7 +101,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       );
     }
     await AddonModQuizOffline.instance.removeAttempt(waiting.id, siteId);
-    await CoreUtils.instance.ignoreErrors(
+    await ignoreErrors(
       Promise.all([
         AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course, siteId),
         AddonModQuiz.instance.invalidateAttempt(waiting.id, siteId),
@@ -161,7 +163,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     const reading = AddonModQuiz.instance.getAttemptData(attempt.id, page, preflightData, options);
     const data = await reading.catch((error: unknown) => {
       // A lost connection is no reason to give up an answer.
-      if (!CoreUtils.instance.isWebServiceError(error)) {
+      if (!isWebServiceError(error)) {
         throw error;
       }
       return undefined;

@@ -3,6 +3,8 @@ import { CoreWSError } from '@/classes/errors';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -263,10 +265,8 @@ export class AddonModQuizProvider {
       });
       return state;
     } catch (error) {
-      if (!CoreUtils.instance.isWebServiceError(error)) {
-        await CoreUtils.instance.ignoreErrors(
-          AddonModQuizOffline.instance.saveSentAnswers(attempt.id, answers, siteId),
-        );
+      if (!isWebServiceError(error)) {
+        await ignoreErrors(AddonModQuizOffline.instance.saveSentAnswers(attempt.id, answers, siteId));
       }
       throw error;
     }

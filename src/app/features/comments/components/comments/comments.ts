@@ -1,6 +1,7 @@
 import { Component, OnChanges, OnDestroy, SimpleChanges, computed, input, output, signal } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreUtils } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { CoreComments, CoreCommentsProvider } from '../../services/comments';
@@ -56,7 +57,7 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
 
   /** Asks the site again. */
   async doRefresh(): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item()));
+    await ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item()));
     await this.load();
   }
 
@@ -91,7 +92,7 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
     }
     const load = ++this.loads;
     this.onLoading.emit(true);
-    const count = await CoreUtils.instance.ignoreErrors(CoreComments.instance.getCommentsCount(this.item()));
+    const count = await ignoreErrors(CoreComments.instance.getCommentsCount(this.item()));
     if (load !== this.loads) {
       // Another item has come, which tells when it is there; or the screen has gone.
       return;

@@ -27,7 +27,8 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
-import { CoreDomUtils, CoreSites, CoreTextUtils, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
@@ -136,7 +137,7 @@ export class CoreCommentsViewerPage implements OnInit {
   protected async refreshComments(showErrors: boolean, done?: () => void): Promise<void> {
     this.isRefreshing.set(true);
     await this.synchronise(showErrors);
-    await CoreUtils.instance.ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item(), this.siteId));
+    await ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item(), this.siteId));
     await this.list.reload();
     CoreEvents.trigger(CoreCommentsProvider.COMMENTS_CHANGED, this.item(), this.siteId);
     this.isRefreshing.set(false);

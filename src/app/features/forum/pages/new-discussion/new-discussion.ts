@@ -18,7 +18,8 @@ import type { CoreGroupRecord } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -249,7 +250,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     const [access, groups] = await Promise.all([
       AddonModForum.instance.getAccessInformation(forum),
       this.fetchGroups(forum).catch((error: unknown) => {
-        if (CoreUtils.instance.isWebServiceError(error)) {
+        if (isWebServiceError(error)) {
           throw error;
         }
         return undefined; // Nobody can tell without a network. The site chooses the group then.

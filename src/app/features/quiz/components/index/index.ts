@@ -13,7 +13,8 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreGradesHelper } from '@/features/grades';
-import { CoreDomUtils, CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { AddonModQuizOverview, readOverview } from '../../services/overview';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizQuiz } from '../../services/quiz-records';
@@ -118,7 +119,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   private async readAgain(): Promise<void> {
     // Until the attempt is in the list, "Start attempt" would begin one more.
     this.showStatusSpinner.set(true);
-    await CoreUtils.instance.ignoreErrors(this.invalidateContent());
+    await ignoreErrors(this.invalidateContent());
     await this.showContent();
     this.showStatusSpinner.set(false);
   }

@@ -15,7 +15,8 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { CoreNavigator, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreNavigator } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
@@ -64,7 +65,7 @@ export class AddonModQuizAttemptPage implements OnInit {
   }
 
   protected async doRefresh(refresher: { complete(): void }): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()));
+    await ignoreErrors(AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()));
     await this.report.reload();
     refresher.complete();
   }
@@ -97,7 +98,7 @@ export class AddonModQuizAttemptPage implements OnInit {
     const feedback =
       grade !== undefined &&
       // Without a network it may be the only thing that isn't known.
-      (await CoreUtils.instance.ignoreErrors(quizzes.getFeedbackForGrade(quiz.id, grade, options)));
+      (await ignoreErrors(quizzes.getFeedbackForGrade(quiz.id, grade, options)));
     return {
       quiz,
       attempt: AddonModQuizHelper.instance.getShownAttempt(quiz, { ...attempt, finishedOffline: !!kept?.finished }),

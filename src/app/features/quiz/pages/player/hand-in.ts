@@ -1,6 +1,7 @@
 import type { CoreQuestionAnswers } from '@/features/question';
+import { promiseWorks } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import type { AddonModQuizAutoSave } from './auto-save';
 import type { AddonModQuizPageAnswers } from './page-answers';
 import type { AddonModQuizSession } from './session';
@@ -40,7 +41,7 @@ export class AddonModQuizHandIn {
         this.answers.sendingFailed();
         throw error;
       }
-      const isFixed = await CoreUtils.instance.promiseWorks(this.answers.refreshChecks());
+      const isFixed = await promiseWorks(this.answers.refreshChecks());
       if (!isFixed || retrying) {
         throw error;
       }

@@ -15,8 +15,9 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -279,7 +280,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   protected async openNavigation(): Promise<void> {
     if (this.reloadNavigaton) {
       const loading = await CoreDomUtils.instance.showModalLoading();
-      this.reloadNavigaton = !(await CoreUtils.instance.promiseWorks(this.view.loadNavigation()));
+      this.reloadNavigaton = !(await promiseWorks(this.view.loadNavigation()));
       await loading.dismiss();
     }
     const label: string = Translate.instance.instant('addon.mod_quiz.quiznavigation');
@@ -380,7 +381,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
         await loading?.dismiss();
       }
     });
-    this.working = CoreUtils.instance.ignoreErrors(done);
+    this.working = ignoreErrors(done);
     return done;
   }
 
@@ -409,7 +410,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
 
   protected async finishAttempt(userFinish: boolean, timeUp = false): Promise<void> {
     const question: string = Translate.instance.instant('addon.mod_quiz.confirmclose');
-    if (userFinish && !(await CoreUtils.instance.promiseWorks(CoreDomUtils.instance.showConfirm(question)))) {
+    if (userFinish && !(await promiseWorks(CoreDomUtils.instance.showConfirm(question)))) {
       return;
     }
     try {
@@ -467,7 +468,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     }
     if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.view.showSummary()) {
       // There is time left, and the questions have gone on.
-      await CoreUtils.instance.ignoreErrors(this.loadPage(this.session.played.attempt.currentpage));
+      await ignoreErrors(this.loadPage(this.session.played.attempt.currentpage));
     }
     await this.afterTheEnd(state, true);
   }
@@ -483,7 +484,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     const quiz = this.quiz();
     if (quiz && !this.offline()) {
       const done = CoreCourse.instance.moduleMayBeDone(this.courseId(), quiz.coursemodule, this.siteId);
-      void CoreUtils.instance.ignoreErrors(done);
+      void ignoreErrors(done);
     }
     if (this.isCovered) {
       // Going back would close what the user is at. This page goes when they come back to it.

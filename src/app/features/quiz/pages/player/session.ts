@@ -4,8 +4,9 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreApp, CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreDomUtils } from '@/singletons/companions';
 import { answeredOnDevice } from '../../services/attempt-questions';
 import { readSituation } from '../../services/attempt-situation';
 import { AddonModQuiz, AddonModQuizReadOptions } from '../../services/quiz';
@@ -126,8 +127,8 @@ export class AddonModQuizSession {
     if (!quiz.allowofflineattempts || this.offline()) {
       return;
     }
-    if (await CoreUtils.instance.promiseWorks(prepare(quiz))) {
-      await CoreUtils.instance.ignoreErrors(AddonModQuizSync.instance.markAsSynchronised(quiz.id));
+    if (await promiseWorks(prepare(quiz))) {
+      await ignoreErrors(AddonModQuizSync.instance.markAsSynchronised(quiz.id));
     }
   }
 
@@ -135,7 +136,7 @@ export class AddonModQuizSession {
   viewPage(page: number): void {
     if (!this.offline()) {
       const { id } = this.played.attempt;
-      void CoreUtils.instance.ignoreErrors(AddonModQuiz.instance.viewAttempt(id, page, this.preflightData));
+      void ignoreErrors(AddonModQuiz.instance.viewAttempt(id, page, this.preflightData));
     }
   }
 
@@ -189,7 +190,7 @@ export class AddonModQuizSession {
       try {
         return await work(false);
       } catch (error) {
-        const isAnswer = error instanceof CoreSilentError || CoreUtils.instance.isWebServiceError(error);
+        const isAnswer = error instanceof CoreSilentError || isWebServiceError(error);
         if (isAnswer || !this.quiz()?.allowofflineattempts) {
           throw error;
         }

@@ -16,7 +16,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreQuestion } from '@/features/question';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { CoreUtils } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { openModal } from '@/singletons/modal';
 import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -113,7 +113,7 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
   }
 
   protected async refreshData(refresher: { complete(): void }): Promise<void> {
-    await CoreUtils.instance.ignoreErrors(
+    await ignoreErrors(
       Promise.all([
         AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()),
         AddonModQuiz.instance.invalidateAttempt(this.attemptId()),
