@@ -5,9 +5,9 @@ import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import type { CoreActivityRecord } from '../services/activity-records';
-import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
 import { CoreCourseModulePrefetch } from '../services/module-prefetch-delegate';
+import { CoreCourseViews } from '../services/module-views';
 import type { CoreCourseModuleRecord } from '../services/records';
 
 /** What ends when a refresh has: a pull-to-refresh. */
@@ -253,7 +253,7 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
     if (this.viewed && !this.viewTold) {
       this.viewTold = true;
       const [method, idName] = this.viewed;
-      void CoreCourse.instance.logModuleView(method, { [idName]: id }, this.module(), this.courseId());
+      void CoreCourseViews.instance.logModuleView(method, { [idName]: id }, this.module(), this.courseId());
     }
   }
 

@@ -3,7 +3,6 @@ import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -11,7 +10,6 @@ import { makeSingleton } from '@/singletons/singleton';
 import { SiteSection, toSections } from './contents';
 import { COURSE_STATUS_TABLE, CoreCourseStatusRecord } from './course-status';
 import { CoreCourses } from './courses';
-import type { CoreCourseModuleView } from './module-views';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
 
 /** What `CoreEvents.COURSE_STATUS_CHANGED` carries. */
@@ -155,60 +153,11 @@ export class CoreCourseProvider {
     await site.write('core_course_view_course', { courseid: courseId });
   }
 
-  /**
-   * Tells the site that the user opened a module; without a network, later. Never fails: nobody waits for it.
-   *
-   * @param method The site's function for the type: "mod_page_view_page".
-   * @param args Its arguments.
-   */
-  async logModuleView(
-    method: string,
-    args: Record<string, unknown>,
-    { id: cmId, completiondata }: CoreCourseModuleRecord,
-    courseId: number,
-    siteId = CoreSites.instance.getCurrentSiteId(),
-  ): Promise<void> {
-    const mayComplete =
-      completiondata?.tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC &&
-      completiondata.state === CoreCourseProvider.COMPLETION_INCOMPLETE;
-    const view = { method, args, cmId, mayComplete };
-    try {
-      await this.tellModuleView(view, courseId, siteId);
-    } catch {
-      const { moduleViewsOutbox } = await import('./module-views');
-      // The account may be gone by now: then nobody is waiting for it.
-      await ignoreErrors(
-        moduleViewsOutbox.put({ item: courseId, key: `${cmId} ${JSON.stringify(args)}`, data: view }, siteId),
-      );
-    }
-  }
-
-  /** Fails only when the site can't be reached: a visit that it refuses to hear of is no use later either. */
-  async tellModuleView(
-    { method, args, cmId, mayComplete }: CoreCourseModuleView,
-    courseId: number,
-    siteId: string,
-  ): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    try {
-      await site.write(method, args);
-    } catch (error) {
-      if (!isWebServiceError(error)) {
-        throw error;
-      }
-      return;
-    }
-    if (mayComplete) {
-      await this.moduleMayBeDone(courseId, cmId, siteId);
-    } else {
-      triggerViewed({ courseId, cmId }, siteId);
-    }
-  }
-
   /** The user did something for which a module may count as done, and others may open: handed in work, voted ... */
   async moduleMayBeDone(courseId: number, cmId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
     await this.invalidateSections(courseId, siteId);
-    triggerViewed({ courseId, cmId }, siteId);
+    const data: CoreCourseModuleViewedData = { courseId, cmId };
+    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
   }
 
   // Courses on the device
@@ -301,7 +250,3 @@ export class CoreCourseProvider {
 }
 
 export class CoreCourse extends makeSingleton(CoreCourseProvider) {}
-
-function triggerViewed(data: CoreCourseModuleViewedData, siteId: string): void {
-  CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
-}

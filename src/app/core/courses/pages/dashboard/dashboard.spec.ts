@@ -10,6 +10,7 @@ import { signIn } from '@testing/signed-in';
 import { initCoreCourseDB } from '../../services/course-status';
 import { CoreCourse } from '../../services/course';
 import { CoreCoursesProvider } from '../../services/courses';
+import { CoreCourseViews } from '../../services/module-views';
 import { CoreCoursesDashboardPage } from './dashboard';
 
 const COURSE = 20;
@@ -52,7 +53,7 @@ describe('the dashboard', () => {
     await eventually(() => expect(latest()).toBeTruthy());
     expect(latest()).not.toContain('A day at the field station');
     const module = await CoreCourse.instance.getModule(DAY_AT_THE_STATION, COURSE);
-    await CoreCourse.instance.logModuleView('mod_page_view_page', { pageid: module.instance }, module, COURSE);
+    await CoreCourseViews.instance.logModuleView('mod_page_view_page', { pageid: module.instance }, module, COURSE);
     await eventually(() => expect(latest()).toContain('A day at the field station'));
   });
 

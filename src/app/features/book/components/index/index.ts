@@ -8,7 +8,7 @@ import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-b
 import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
-import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseViews } from '@/core/courses/services/module-views';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -167,7 +167,7 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
     const isNew = id !== this.currentChapter();
     this.currentChapter.set(id);
     if (book && isNew) {
-      void CoreCourse.instance.logModuleView(
+      void CoreCourseViews.instance.logModuleView(
         'mod_book_view_book',
         { bookid: book.id, chapterid: id },
         this.module(),
