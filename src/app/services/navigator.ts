@@ -109,7 +109,7 @@ export class CoreNavigatorProvider {
     const done = firstValueFrom(merge(this.ends, timer(1000)));
     const [below] = this.stacks.getAddressesBelow();
     const before = this.history.get(this.stacks.historyStep() - 1);
-    if (before !== undefined && /^\/(login|\?|$)/.test(before)) {
+    if (before !== undefined && belongsToSignIn(before) && !belongsToSignIn(open)) {
       // The user has signed in on the way to this page, perhaps because the session had ended.
       const wayBack = this.getWayBack(lastOf(this.router.routerState.snapshot.root));
       await (wayBack && this.navController.navigateBack(wayBack));
@@ -275,6 +275,11 @@ export class CoreNavigatorProvider {
   private currentTab(): string {
     return `/${this.router.url.split(/[/?#;]/)[1] ?? ''}`;
   }
+}
+
+/** Also the bare address, which leads there or on to the first tab. */
+function belongsToSignIn(address: string): boolean {
+  return /^\/(login|\?|$)/.test(address);
 }
 
 function lastOf(route: ActivatedRouteSnapshot): ActivatedRouteSnapshot {
