@@ -3,12 +3,7 @@ import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModForum, AddonModForumProvider } from './forum';
-import type { AddonModForumPostData, AddonModForumRecord } from './forum-records';
-
-/** What the form of a post gives back. */
-export interface AddonModForumEditedPost extends AddonModForumPostData {
-  id: number;
-}
+import type { AddonModForumEditedPost, AddonModForumRecord } from './forum-records';
 
 /**
  * Lets the user change a post that is on the site. When the site doesn't take it, the form comes back with what was

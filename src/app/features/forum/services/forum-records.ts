@@ -124,6 +124,11 @@ export interface AddonModForumReplyData extends AddonModForumPostData {
   isprivatereply: boolean;
 }
 
+/** The post of the site that is being changed. */
+export interface AddonModForumEditedPost extends AddonModForumPostData {
+  id: number;
+}
+
 /** The discussion that is being written. */
 export interface AddonModForumNewDiscussionData extends AddonModForumPostData {
   postToAllGroups: boolean;

@@ -8,9 +8,8 @@ import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
 import { AddonModForumPostFormComponent } from '../../components/post-form/post-form';
-import type { AddonModForumEditedPost } from '../../services/edit-post';
 import { AddonModForumHelper } from '../../services/forum-helper';
-import type { AddonModForumRecord } from '../../services/forum-records';
+import type { AddonModForumEditedPost, AddonModForumRecord } from '../../services/forum-records';
 
 /** The modal in which a post of the site is changed. It gives back what was written; whoever opened it sends that. */
 @Component({
