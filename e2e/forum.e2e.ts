@@ -36,13 +36,16 @@ async function reply(page: Page, to: string, text: string): Promise<void> {
   await expect(post(page, text)).toBeVisible();
 }
 
-/** Somebody else writes. */
-async function postAs(site: string, username: string, args: Record<string, string>): Promise<void> {
+/** Somebody else does something. */
+async function callAs(site: string, username: string, name: string, args: Record<string, string>): Promise<unknown> {
   const account = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
   const { token } = await (await fetch(`${site}/login/token.php`, { method: 'POST', body: account })).json();
-  const body = new URLSearchParams({ ...args, wstoken: token, wsfunction: 'mod_forum_add_discussion_post' });
-  const reply = await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
-  expect(await reply.json()).toHaveProperty('postid');
+  const body = new URLSearchParams({ ...args, wstoken: token, wsfunction: name });
+  return (await fetch(`${site}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body })).json();
+}
+
+async function postAs(site: string, username: string, args: Record<string, string>): Promise<void> {
+  expect(await callAs(site, username, 'mod_forum_add_discussion_post', args)).toHaveProperty('postid');
 }
 
 /** The messages that the site got for a function. */
@@ -303,6 +306,29 @@ test('what the site refuses stays, with its text', async ({ page, context, clien
   await write(form, 'Oat ones.');
   await form.getByRole('button', { name: 'Post', exact: true }).click();
   await expect(post(page, 'Oat ones.')).toContainText('Not sent yet');
+});
+
+test('an answer outlives its discussion until the learner gives it up', async ({ page, context, client, site }) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await subjects(page).getByText('Who rows on Sunday?').click();
+  const first = discussion(page).locator('addon-mod-forum-post header').first();
+  const [, postid] = /(\d+)$/.exec((await first.getAttribute('id'))!)!;
+  await untilKept(page);
+  await context.setOffline(true);
+  await reply(page, 'bring the tea', 'And I the biscuits.');
+  expect(await callAs(site, 'teacher', 'mod_forum_delete_post', { postid })).toMatchObject({ status: true });
+  await context.setOffline(false);
+
+  await openForum(page, client);
+  await expect(row(page, 'Who rows on Sunday?')).toHaveCount(1);
+  await expect(row(page, 'Who rows on Sunday?')).toContainText("The site didn't accept it");
+  await subjects(page).getByText('Who rows on Sunday?').click();
+  await choose(post(page, 'And I the biscuits.'), 'Discard');
+  await page.locator('ion-alert').getByRole('button', { name: 'Discard' }).click();
+  await expect(post(page, 'And I the biscuits.')).toHaveCount(0);
+  await back(page);
+  await expect(row(page, 'Who rows on Sunday?')).toHaveCount(0);
 });
 
 test('a downloaded forum reads without a network, with its pictures', async ({ page, context, client, site }) => {

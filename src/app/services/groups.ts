@@ -38,12 +38,17 @@ export class CoreGroupsProvider {
   static readonly SEPARATEGROUPS = 1;
   static readonly VISIBLEGROUPS = 2;
 
-  async getActivityGroupMode(cmId: number, siteId?: string, ignoreCache = false): Promise<number> {
+  async getActivityGroupMode(
+    cmId: number,
+    siteId?: string,
+    ignoreCache = false,
+    readingStrategy?: ReadingStrategy,
+  ): Promise<number> {
     const site = await CoreSites.instance.getSite(siteId);
     const { groupmode } = await site.read<{ groupmode?: number }>(
       'core_group_get_activity_groupmode',
       { cmid: cmId },
-      preSets(this.getActivityGroupModeCacheKey(cmId), ignoreCache),
+      preSets(this.getActivityGroupModeCacheKey(cmId), ignoreCache, readingStrategy),
     );
     if (groupmode === undefined) {
       throw new CoreError('Activity group mode not found.');
@@ -101,12 +106,13 @@ export class CoreGroupsProvider {
     userId?: number,
     siteId?: string,
     ignoreCache = false,
+    readingStrategy?: ReadingStrategy,
   ): Promise<CoreActivityGroupsInfo> {
     // As above: both answers must come from one site.
     const site = siteId || CoreSites.instance.getCurrentSiteId();
-    const mode = await this.getActivityGroupMode(cmId, site, ignoreCache);
+    const mode = await this.getActivityGroupMode(cmId, site, ignoreCache, readingStrategy);
     const allowed: CoreActivityAllowedGroupsResult = usesGroups(mode)
-      ? await this.getActivityAllowedGroups(cmId, userId, site, ignoreCache)
+      ? await this.getActivityAllowedGroups(cmId, userId, site, ignoreCache, readingStrategy)
       : { groups: [] };
     if (!allowed.groups.length) {
       return { groups: [], separateGroups: false, visibleGroups: false, defaultGroupId: 0 };
@@ -127,13 +133,18 @@ export class CoreGroupsProvider {
   }
 
   /** Course 0 stands for all courses of the user, on sites from 3.6 on. */
-  async getUserGroupsInCourse(courseId: number, siteId?: string, userId?: number): Promise<CoreGroupRecord[]> {
+  async getUserGroupsInCourse(
+    courseId: number,
+    siteId?: string,
+    userId?: number,
+    readingStrategy?: ReadingStrategy,
+  ): Promise<CoreGroupRecord[]> {
     const site = await CoreSites.instance.getSite(siteId);
     const user = userId || site.getUserId();
     const { groups } = await site.read<{ groups?: CoreGroupRecord[] }>(
       'core_group_get_course_user_groups',
       { userid: user, courseid: courseId },
-      preSets(this.getUserGroupsInCourseCacheKey(courseId, user)),
+      preSets(this.getUserGroupsInCourseCacheKey(courseId, user), false, readingStrategy),
     );
     if (!groups) {
       throw new CoreError('User groups in course not found.');

@@ -54,6 +54,9 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
       const result = await ignoreErrors(this.sync.syncIfNeeded(item));
       if (result?.updated) {
         this.synchronized(result);
+      }
+      if (result?.updated || result?.warnings.length) {
+        // What the site refused is marked from now on.
         await this.showContent();
       }
     }

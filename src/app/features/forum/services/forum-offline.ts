@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreSites, CoreSync } from '@/singletons/companions';
+import { CoreSync } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModForumProvider } from './forum';
 
@@ -109,15 +109,14 @@ export class AddonModForumOfflineProvider {
     }
   }
 
-  /** Whether anything of a forum waits on the device. */
-  async hasForumData(forumId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
-    return (await this.getItems(forumId, siteId)).length > 0;
+  /** Everything of a forum that waits on the device, the oldest first. */
+  async getAll(forumId: number, siteId?: string): Promise<CoreOutboxEntry<AddonModForumChange>[]> {
+    return (await FORUM_OUTBOX.list(undefined, siteId)).filter(({ item }) => placeOfItem(item).forumId === forumId);
   }
 
   /** What of a forum has something waiting, each to be synchronised by itself. */
   async getItems(forumId: number, siteId?: string): Promise<string[]> {
-    const items = new Set((await FORUM_OUTBOX.list(undefined, siteId)).map(({ item }) => item));
-    return [...items].filter((item) => placeOfItem(item).forumId === forumId);
+    return [...new Set((await this.getAll(forumId, siteId)).map(({ item }) => item))];
   }
 }
 

@@ -1,11 +1,14 @@
+import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { eventually } from '@testing/eventually';
+import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
+import { AddonModForumDiscussionPage } from '../pages/discussion/discussion';
 import { AddonModForumNewDiscussionPage } from '../pages/new-discussion/new-discussion';
 import { AddonModForum } from './forum';
+import { readWhatWritersNeed } from './forum-download';
 import { AddonModForumHelper } from './forum-helper';
 import { AddonModForumOffline, FORUM_OUTBOX, discussionChange, replyChange } from './forum-offline';
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
@@ -51,6 +54,15 @@ describe('a forum', () => {
     return { discussionId: discussion, first: posts.find(({ parentid }) => !parentid)! };
   }
 
+  /** Opens a page of the forum. Gives a function that waits for something in it. */
+  function openPage(page: Type<unknown>, params: object = {}) {
+    const { componentRef, nativeElement } = TestBed.createComponent(page);
+    for (const [name, value] of Object.entries({ ...place(), ...params })) {
+      componentRef.setInput(name, value);
+    }
+    return (selector: string) => found(() => (nativeElement as HTMLElement).querySelector<HTMLElement>(selector));
+  }
+
   const replyTo = (discussionId: number, postId: number, message: string) =>
     replyChange({ ...place(), discussionId, postId, subject: 'Re: <this> & that', message, isPrivate: false });
 
@@ -63,7 +75,7 @@ describe('a forum', () => {
 
     const mine = (await readPosts(discussionId)).filter((one) => one.message === message);
     expect(mine).toMatchObject([{ parentid: first.id, subject: 'Re: &lt;this&gt; &amp; that' }]);
-    expect(await AddonModForumOffline.instance.hasForumData(forum.id)).toBe(false);
+    expect(await AddonModForumOffline.instance.getAll(forum.id)).toEqual([]);
   });
 
   it('keeps what the site refuses, and sends it again only when the user wants that', async () => {
@@ -78,6 +90,13 @@ describe('a forum', () => {
     expect(await demo.requests()).toEqual([]);
     const [kept] = await AddonModForumOffline.instance.getReplies(forum.id, locked.discussion);
     expect(kept.data.reply.message).toBe('<p>Is it still there?</p>');
+  });
+
+  it('shows what the user wrote in a discussion of which nothing else is left', async () => {
+    await open();
+    await post(replyTo(987654, 1, '<p>Is it still there?</p>'));
+    const find = openPage(AddonModForumDiscussionPage, { discussionId: 987654 });
+    expect((await find('addon-mod-forum-post core-format-text p')).textContent).toBe('Is it still there?');
   });
 
   it('posts to each of the groups once, also when the connection breaks in between', async () => {
@@ -99,16 +118,7 @@ describe('a forum', () => {
     const own = { groupId: BLUE_BOAT, groupIds: [BLUE_BOAT], subscribe: true, pin: false };
     await FORUM_OUTBOX.put(discussionChange({ ...place(), ...text, ...own }));
 
-    const { componentRef, nativeElement } = TestBed.createComponent(AddonModForumNewDiscussionPage);
-    for (const [name, value] of Object.entries({ ...place(), timeCreated: 9 })) {
-      componentRef.setInput(name, value);
-    }
-    const find = (selector: string) =>
-      eventually(() => {
-        const found = (nativeElement as HTMLElement).querySelector<HTMLElement>(selector);
-        expect(found).not.toBe(null);
-        return found!;
-      });
+    const find = openPage(AddonModForumNewDiscussionPage, { timeCreated: 9 });
     const subject = await find('ion-input');
     CoreApp.instance.setForceOffline(true);
     subject.dispatchEvent(new CustomEvent('ionInput', { detail: { value: 'Whistles' } }));
@@ -117,6 +127,15 @@ describe('a forum', () => {
       const [{ data }] = await AddonModForumOffline.instance.getNewDiscussions(forum.id);
       expect(data.discussion).toMatchObject({ subject: 'Whistles', groupIds: [BLUE_BOAT] });
     });
+  });
+
+  it('lets a learner begin a discussion while the site is silent', async () => {
+    await open();
+    await readWhatWritersNeed(forum);
+    await AddonModForum.instance.invalidateCanAddDiscussion(forum.id);
+    // The app waits longer for the site than this test for the form.
+    await demo.control({ faults: [{ kind: 'silence', times: 0 }] });
+    await openPage(AddonModForumNewDiscussionPage)('ion-input');
   });
 
   it('keeps the files of a discussion written without a network until they are on the site', async () => {

@@ -45,9 +45,13 @@ import type {
 } from '../../services/forum-records';
 import { AddonModForumSyncProvider, syncOfForum } from '../../services/forum-sync';
 
-/** A discussion that the site doesn't have yet, as the list shows it. */
-interface OfflineDiscussion {
-  timecreated: number;
+/** A discussion or a reply that the site doesn't have, as the list shows it. */
+interface Unsent {
+  id: number;
+  /** What it opens, as `selectedDiscussion` names it. */
+  opens: number;
+  /** The post that a reply answers. */
+  answers?: number;
   /** HTML. */
   subject: string;
   userid: number;
@@ -99,7 +103,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
   protected readonly discussions = signal<AddonModForumDiscussion[]>([]);
-  protected readonly offlineDiscussions = signal<OfflineDiscussion[]>([]);
+  protected readonly unsent = signal<Unsent[]>([]);
   /** What stands beside the list: the id of a discussion, the time of an unsent one below 0, or 0. */
   protected readonly selectedDiscussion = computed(() => {
     const { discussionId = 0, timeCreated = 0 } = this.panes.openPage()?.params ?? {};
@@ -161,15 +165,27 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     );
   }
 
-  protected openDiscussion(discussion: AddonModForumDiscussion): void {
+  protected openDiscussion(
+    discussionId: number,
+    more: { discussion: AddonModForumDiscussion } | { postId: number },
+  ): void {
     void this.panes.push('AddonModForumDiscussionPage', {
-      discussionId: discussion.discussion,
+      discussionId,
       courseId: this.courseId(),
       cmId: this.module().id,
       forumId: this.forum()?.id,
       trackPosts: !!this.forum()?.istracked,
-      discussion,
+      ...more,
     });
+  }
+
+  protected openUnsent({ opens, answers }: Unsent): void {
+    if (answers) {
+      // In its discussion, which may be gone from the list: others delete too.
+      this.openDiscussion(opens, { postId: -answers });
+    } else {
+      this.openNewDiscussion(-opens);
+    }
   }
 
   /** @param timeCreated Of one that the site doesn't have yet. */
@@ -238,10 +254,9 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id, options);
     const order = await this.getSortOrder();
     const ratings = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: forum.cmid };
-    const [lists, offline, hasOffline, hasRatings, canAdd, access] = await Promise.all([
+    const [lists, unsent, hasRatings, canAdd, access] = await Promise.all([
       this.fetchLists(forum, order?.value, options),
-      this.fetchOfflineDiscussions(forum, options),
-      AddonModForumOffline.instance.hasForumData(forum.id, this.siteId),
+      this.fetchUnsent(forum, options),
       CoreRatingOffline.instance.hasRatings(ratings, this.siteId),
       ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid, ...options })),
       ignoreErrors(AddonModForum.instance.getAccessInformation(forum, options)),
@@ -250,8 +265,8 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       return forum; // A later one knows more.
     }
     const onSite = lists.flatMap(({ discussions }) => discussions);
-    this.offlineDiscussions.set(offline.filter((one) => !isListed(one, onSite)));
-    this.hasOffline.set(hasOffline || hasRatings);
+    this.unsent.set(unsent.filter((one) => !isListed(one, onSite)));
+    this.hasOffline.set(unsent.length > 0 || hasRatings);
     this.canAddDiscussion.set(forum.cancreatediscussions ?? !!canAdd?.status);
     this.canPin.set(!!canAdd?.canpindiscussions);
     this.availabilityMessage.set(AddonModForumHelper.instance.getAvailabilityMessage(forum, access));
@@ -317,11 +332,11 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     return Promise.all(pages.map((page) => AddonModForum.instance.getDiscussions(forum, order, page, options)));
   }
 
-  private async fetchOfflineDiscussions(
+  private async fetchUnsent(
     { id, cmid }: AddonModForumRecord,
     { readingStrategy }: CoreReadOptions,
-  ): Promise<OfflineDiscussion[]> {
-    const entries = await AddonModForumOffline.instance.getNewDiscussions(id, this.siteId);
+  ): Promise<Unsent[]> {
+    const entries = await AddonModForumOffline.instance.getAll(id, this.siteId);
     if (!entries.length) {
       return [];
     }
@@ -330,24 +345,36 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     const allowed = await ignoreErrors(
       CoreGroups.instance.getActivityAllowedGroups(cmid, userid, this.siteId, false, readingStrategy),
     );
-    return entries.map(({ data: { discussion }, refusal, maybeSent }) => ({
-      timecreated: discussion.timecreated,
-      // It was typed as plain text.
-      subject: CoreTextUtils.instance.escapeHTML(discussion.subject),
-      userid,
-      userfullname: fullname,
-      userpictureurl,
-      groupname: discussion.groupIds ? undefined : allowed?.groups.find(({ id }) => id === discussion.groupId)?.name,
-      refusal,
-      maybeSent,
-    }));
+    return entries.map(({ id, data, refusal, maybeSent }) => {
+      const { subject } = 'reply' in data ? data.reply : data.discussion;
+      const row = {
+        id,
+        // It was typed as plain text.
+        subject: CoreTextUtils.instance.escapeHTML(subject),
+        userid,
+        userfullname: fullname,
+        userpictureurl,
+        refusal,
+        maybeSent,
+      };
+      if ('reply' in data) {
+        return { ...row, opens: data.reply.discussionId, answers: data.reply.postId };
+      }
+      const { timecreated, groupId, groupIds } = data.discussion;
+      const groupname = groupIds ? undefined : allowed?.groups.find((group) => group.id === groupId)?.name;
+      return { ...row, opens: -timecreated, groupname };
+    });
   }
 }
 
-/** One that is being sent may be on the site already. */
-function isListed({ subject, userid, maybeSent }: OfflineDiscussion, discussions: AddonModForumDiscussion[]): boolean {
+/** A discussion that is being sent may be on the site already. */
+function isListed(
+  { answers, subject, userid, maybeSent }: Unsent,
+  discussions: readonly AddonModForumDiscussion[],
+): boolean {
   const words = (html: string) => CoreTextUtils.instance.cleanTags(html, true);
-  return maybeSent && discussions.some((one) => one.userid === userid && words(one.subject) === words(subject));
+  const isIt = (one: AddonModForumDiscussion) => one.userid === userid && words(one.subject) === words(subject);
+  return maybeSent && !answers && discussions.some(isIt);
 }
 
 /** The list moves on between two pages, so the second may begin with what ended the first. */

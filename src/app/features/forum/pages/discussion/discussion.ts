@@ -370,6 +370,8 @@ export class AddonModForumDiscussionPage implements OnInit {
       this.failure.set('');
       void this.tellRead(posts, forum);
     } catch (error) {
+      // Somebody may have deleted the discussion: what the user wrote in it is still theirs.
+      await ignoreErrors(this.showOfflineReplies());
       if (load === this.loads && !this.destroyRef.destroyed) {
         this.showFailure(error);
       }

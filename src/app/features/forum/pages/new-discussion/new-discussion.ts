@@ -17,7 +17,10 @@ import { CoreFileUploader } from '@/services/file-uploader';
 import type { CoreGroupRecord } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
+import { readKnownFirst } from '@/services/sites/known-first';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -88,6 +91,12 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       .filter((id) => id !== AddonModForumProvider.ALL_PARTICIPANTS),
   );
   protected readonly showGroups = signal(false);
+  /** The user's choice is kept beside it: the next answer of the site may offer that group again. */
+  protected readonly groupId = computed(() => {
+    const { groupId } = this.newDiscussion();
+    const [first] = this.groups();
+    return !first || this.groups().some(({ id }) => id === groupId) ? groupId : first.id;
+  });
   protected readonly canPin = signal(false);
   protected readonly canCreateAttachments = signal(true);
   protected readonly hasOffline = computed(() => this.storedTime() > 0);
@@ -124,8 +133,12 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     this.groupsLoaded.set(false);
     try {
       await this.readStored();
-      await this.fetchDiscussionData();
       this.originalData = copyOf(this.newDiscussion());
+      // A slow site keeps nobody from writing.
+      await readKnownFirst(
+        (options) => this.fetchDiscussionData(options),
+        () => this.groupsLoaded.set(true),
+      );
     } catch (error) {
       this.failure.set(CoreDomUtils.instance.getReason(error, 'core.course.errorgetmodule'));
     } finally {
@@ -154,7 +167,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   }
 
   protected async add(): Promise<void> {
-    const { subject, message, files, groupId, postToAllGroups, subscribe, pin } = this.newDiscussion();
+    const { subject, message, files, postToAllGroups, subscribe, pin } = this.newDiscussion();
+    const groupId = this.groupId();
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
       const place = { forumId: this.forumId(), cmId: this.cmId(), courseId: this.courseId() };
@@ -245,42 +259,48 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     this.storedGroupIds = groupIds;
   }
 
-  private async fetchDiscussionData(): Promise<void> {
-    const forum = await AddonModForum.instance.getForum(this.courseId(), this.cmId());
+  private async fetchDiscussionData(options: CoreReadOptions = {}): Promise<AddonModForumRecord> {
+    const forum = await AddonModForum.instance.getForum(this.courseId(), this.cmId(), options);
     const [access, groups] = await Promise.all([
-      AddonModForum.instance.getAccessInformation(forum),
-      this.fetchGroups(forum).catch((error: unknown) => {
+      ignoreErrors(AddonModForum.instance.getAccessInformation(forum, options)),
+      this.fetchGroups(forum, options).catch((error: unknown) => {
         if (isWebServiceError(error)) {
           throw error;
         }
         return undefined; // Nobody can tell without a network. The site chooses the group then.
       }),
     ]);
-    this.accessInfo.set(access);
+    this.accessInfo.set(access ?? {});
     this.groups.set(groups ?? []);
     this.showGroups.set(!!groups?.length);
-    if (groups?.length && !groups.some(({ id }) => id === this.newDiscussion().groupId)) {
-      this.change({ groupId: groups[0].id });
-    }
     if (groups?.length === 0) {
       throw translatedError('addon.mod_forum.notingroup');
     }
     this.forum.set(forum);
+    return forum;
   }
 
   /** The groups to which the user can write; none at all where the forum doesn't use any. */
-  private async fetchGroups(forum: AddonModForumRecord): Promise<CoreGroupRecord[] | undefined> {
-    const info = await CoreGroups.instance.getActivityGroupInfo(forum.cmid);
+  private async fetchGroups(
+    { cmid, course }: AddonModForumRecord,
+    options: CoreReadOptions,
+  ): Promise<CoreGroupRecord[] | undefined> {
+    const { readingStrategy } = options;
+    const read = [this.siteId, false, readingStrategy] as const;
+    const info = await CoreGroups.instance.getActivityGroupInfo(cmid, false, undefined, ...read);
     if (!info.separateGroups && !info.visibleGroups) {
-      await this.addAllParticipantsOption([], true);
+      await this.addAllParticipantsOption([], true, options);
       return undefined;
     }
-    const allowed = await CoreGroups.instance.getActivityAllowedGroups(forum.cmid);
+    const allowed = await CoreGroups.instance.getActivityAllowedGroups(cmid, undefined, ...read);
     // In visible groups one reads more than one may write to.
     const own = allowed.canaccessallgroups
       ? allowed.groups
-      : this.filterGroups(allowed.groups, await CoreGroups.instance.getUserGroupsInCourse(forum.course));
-    return this.addAllParticipantsOption([...own], true);
+      : this.filterGroups(
+          allowed.groups,
+          await CoreGroups.instance.getUserGroupsInCourse(course, this.siteId, undefined, readingStrategy),
+        );
+    return this.addAllParticipantsOption([...own], true, options);
   }
 
   private filterGroups(groups: readonly CoreGroupRecord[], allowed: readonly CoreGroupRecord[]): CoreGroupRecord[] {
@@ -288,14 +308,21 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   }
 
   /** Puts "everybody" first where that is possible. `check`: ask the site. */
-  private async addAllParticipantsOption(groups: CoreGroupRecord[], check: boolean): Promise<CoreGroupRecord[]> {
+  private async addAllParticipantsOption(
+    groups: CoreGroupRecord[],
+    check: boolean,
+    options: CoreReadOptions,
+  ): Promise<CoreGroupRecord[]> {
     if (!AddonModForum.instance.isAllParticipantsFixed()) {
       return groups;
     }
     let canAdd = !check;
     if (check) {
       try {
-        const answer = await AddonModForum.instance.canAddDiscussionToAll(this.forumId(), { cmId: this.cmId() });
+        const answer = await AddonModForum.instance.canAddDiscussionToAll(this.forumId(), {
+          cmId: this.cmId(),
+          ...options,
+        });
         this.canPin.set(answer.canpindiscussions);
         this.canCreateAttachments.set(answer.cancreateattachment);
         canAdd = answer.status;
