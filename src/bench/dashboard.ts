@@ -53,7 +53,7 @@ export const benchmarks: Benchmark[] = [
       // The first time all of it comes from the site, pictures included.
       await open(CoreCoursesDashboardPage, NAMES, length, 3000);
       CoreApp.instance.setForceOffline(true);
-      return compare(
+      const ratio = await compare(
         () => open(CoreCoursesDashboardPage, NAMES, length),
         () => open(EmptyCards, '.ready.hydrated', length),
         20,
@@ -63,6 +63,8 @@ export const benchmarks: Benchmark[] = [
           forgetChoices();
         },
       );
+      CoreApp.instance.setForceOffline(false);
+      return ratio;
     },
   },
 ];
