@@ -72,7 +72,9 @@ describe('competencies', () => {
             .subscribe(({ handlers, loaded }) => loaded && resolve(handlers.map(({ title }) => title))),
         ),
     );
-    expect((await Promise.all(offered)).flat()).toEqual(entries.map((entry) => `addon.competency.${entry}`));
+    // The site's plugins may have added theirs.
+    const own = (await Promise.all(offered)).flat().filter((title) => title.startsWith('addon.competency.'));
+    expect(own).toEqual(entries.map((entry) => `addon.competency.${entry}`));
   });
 
   it.each([
