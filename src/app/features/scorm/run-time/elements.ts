@@ -3,7 +3,7 @@
 export interface AddonModScormElement {
   /** With what it starts. Later the value that was stored last. */
   defaultvalue?: string | number;
-  format?: RegExp;
+  format?: Pick<RegExp, 'test'>;
   /** The least and the most that may be written. */
   range?: readonly [least: number, most: number];
   mod: 'r' | 'w' | 'rw';
@@ -14,8 +14,11 @@ export interface AddonModScormElement {
 /** An index in the name of an array member, as SCOs ("objectives.0.id") or sites ("objectives_0.id") write it. */
 export const CMI_INDEX = /[._](\d+)./g;
 
-const CMI_STRING_256 = /^[^]{0,255}$/;
-const CMI_STRING_4096 = /^[^]{0,4096}$/;
+/** Long texts are saved again and again: a pattern would go through each letter. */
+const textUpTo = (length: number): Pick<RegExp, 'test'> => ({ test: (text) => text.length <= length });
+
+const CMI_STRING_256 = textUpTo(255);
+const CMI_STRING_4096 = textUpTo(4096);
 const CMI_TIME = /^([0-2]{1}[0-9]{1}):([0-5]{1}[0-9]{1}):([0-5]{1}[0-9]{1})(.[0-9]{1,2})?$/;
 const CMI_TIMESPAN = /^([0-9]{2,4}):([0-9]{2}):([0-9]{2})(.[0-9]{1,2})?$/;
 const CMI_SINTEGER = /^-?([0-9]+)$/;
