@@ -32,6 +32,7 @@ describe('addresses of site files', () => {
       `${S}/../~mallory`,
       `${S}/%2e%2E/~mallory`,
       `${S}/..\\~mallory`,
+      `${S}/\t../~mallory`,
       `${S}/pluginfile.php/../../~mallory`,
     ]) {
       expect(fixPluginfileURL(`${other}/pluginfile.php/1/a.pdf`, 'T', S, 'K')).toBe(`${other}/pluginfile.php/1/a.pdf`);
