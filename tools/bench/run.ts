@@ -106,7 +106,10 @@ async function compareSignedInStarts(window: BrowserContext): Promise<number> {
   );
 }
 
-/** From the tap until the first page of the package has loaded. Its files lie packed on the device. */
+/**
+ * From the tap until the first page of the package has loaded. Its files lie packed on the device. Both open in a new tab
+ * each time: browsers keep the pictures of earlier rounds, and hundreds of them slow down all else in their tab.
+ */
 async function comparePackages(): Promise<number> {
   const folder = await mkdtemp(join(tmpdir(), 'package-'));
   await unpackLights(join(folder, 'files'));
@@ -117,14 +120,16 @@ async function comparePackages(): Promise<number> {
 
   // Two names of one site, as in a real deployment: browsers keep the storage of other sites from frames.
   const address = client.url.replace('//localhost', '//client.localhost');
-  const app = await window.newPage();
-  await signIn(app, 'bench-package', address);
+  const first = await window.newPage();
+  await signIn(first, 'bench-package', address);
+  await first.close();
 
   const openInApp = async (round: number): Promise<number> => {
     if (round === 1) {
       // It was downloaded. From now on there is no network.
       await takeNetworkAway(window);
     }
+    const app = await window.newPage();
     await app.goto(`${address}/home/scorm/2071`);
     const enter = app.getByRole('button', { name: 'Enter' });
     await enter.waitFor();
@@ -139,6 +144,7 @@ async function comparePackages(): Promise<number> {
     const time = (await timeOfLoad(app)) - (await tapped);
     await app.getByRole('button', { name: 'Back', exact: true }).last().click();
     await enter.waitFor();
+    await app.close();
     return time;
   };
   const openPlain = async (): Promise<number> => {
