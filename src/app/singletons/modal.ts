@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 import type { ModalOptions } from '@ionic/angular';
+import type { OverlayEventDetail } from '@ionic/core';
 import { ModalController } from './platform';
 
 /** What is about to show. */
@@ -21,17 +22,19 @@ export async function openModal<Result = void>(
     return undefined;
   }
   opening.add(component);
-  let modal: HTMLIonModalElement;
+  let closed: Promise<OverlayEventDetail<Result>>;
   try {
-    modal = await ModalController.instance.create({
+    const modal = await ModalController.instance.create({
       ...options,
       component,
       componentProps,
       htmlAttributes: { 'aria-label': label },
     });
+    // Whoever is quick closes it while it still comes up.
+    closed = modal.onWillDismiss<Result>();
     await modal.present();
   } finally {
     opening.delete(component);
   }
-  return (await modal.onWillDismiss<Result>()).data;
+  return (await closed).data;
 }

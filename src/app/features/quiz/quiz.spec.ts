@@ -20,6 +20,7 @@ import { AddonModQuizPageAnswers } from './pages/player/page-answers';
 import { AddonModQuizSession } from './pages/player/session';
 import { summarizeReview } from './pages/review/summary';
 import { AddonModQuizModule } from './quiz.module';
+import { AddonModQuizAccessRules } from './services/access-rule-delegate';
 import { rememberPreflightData } from './services/preflight-memory';
 import { AddonModQuiz } from './services/quiz';
 import { AddonModQuizOffline } from './services/quiz-offline';
@@ -38,6 +39,7 @@ const ISLAND = 2162;
 const TRIES = 2163;
 const CLOCK = 2166;
 const NIGHT_WATCH = 2168;
+const HELM = 2169;
 
 @Component({ template: '<h1>Elsewhere</h1>' })
 class ElsewhereComponent {}
@@ -188,6 +190,21 @@ describe('a quiz', () => {
     await router.navigateByUrl(address);
     await expect.element(question.last()).toBeVisible();
     expect((await onSite()).attempt).toBe(1);
+  });
+
+  it('asks again when the user began before a rule had shown its question', async () => {
+    await open(HELM);
+    AddonModQuizAccessRules.instance.registerHandler({
+      name: 'quizaccess_boat',
+      isEnabled: () => true,
+      getPreflightComponent: () => ElsewhereComponent,
+    });
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    const rule = page.getByRole('heading', { name: 'Elsewhere' });
+    await expect.element(rule).toBeVisible();
+    await page.getByRole('button', { name: 'Start attempt' }).click();
+    await answerAlert('OK');
+    await expect.element(rule).toBeVisible();
   });
 
   it('doesn’t begin anew when the attempt to go on with is over', async () => {

@@ -60,10 +60,10 @@ export class AddonModQuizHelperProvider {
         return checked;
       } catch (error) {
         const said = Object.keys(preflightData).filter((name) => !Object.hasOwn(fixed, name));
-        if (!said.length || !isWebServiceError(error)) {
+        if (!(toAsk.length || said.length) || !isWebServiceError(error)) {
           throw error;
         }
-        // A wrong password, most likely. The user can also close the form.
+        // A wrong password, or a tap that came before the rule of a plugin was there. The user can also close the form.
         forgetPreflightData(quiz.id, siteId);
         said.forEach((name) => delete preflightData[name]);
         const alert = await CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
