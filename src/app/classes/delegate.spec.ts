@@ -53,8 +53,7 @@ describe('a handler registry', () => {
     expect(registry.registerHandler({ name: 'on', isEnabled: () => false })).toBe(false);
 
     await signIn();
-    await registry.handlersInitPromise;
-    expect(registry.published.at(-1)).toEqual(['on']);
+    await eventually(() => expect(registry.published.at(-1)).toEqual(['on']));
     expect([registry.greet('on', 'Maya'), registry.greet('off', 'Maya')]).toEqual(['Ahoy Maya', 'Hello Maya']);
     expect([registry.getHandlerName('on'), registry.getHandlerName('off')]).toEqual(['on', '']);
   });

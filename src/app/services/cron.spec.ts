@@ -35,7 +35,7 @@ describe('periodic jobs', () => {
   }
 
   async function settle(): Promise<void> {
-    for (let round = 0; round < 8; round++) {
+    for (let round = 0; round < 30; round++) {
       // The database answers in order: what the jobs asked for before this has come.
       await CoreCron.instance.getHandlerLastExecutionTime('');
       await vi.advanceTimersByTimeAsync(0);

@@ -72,7 +72,7 @@ describe('The question whether one is a person', () => {
 
     fixture.nativeElement.querySelector('ion-button').click();
     const challenge = await eventually(() => {
-      const page = document.querySelector<HTMLIFrameElement>('ion-modal iframe')?.contentDocument;
+      const page = document.querySelector<HTMLIFrameElement>('ion-modal:not(.overlay-hidden) iframe')?.contentDocument;
       expect(page?.querySelectorAll('button')).toHaveLength(2);
       expect(page?.defaultView).toHaveProperty('recaptchacallback');
       return page as Document;
