@@ -9,7 +9,7 @@ import { askAlone, recordAlone } from '@demo-site/questions/alone';
 import type { AskedQuestion } from '@demo-site/questions/asked';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { eventually } from '@testing/eventually';
+import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import {
   CoreQuestion,
@@ -326,6 +326,12 @@ describe('a question', () => {
     const pick = (name: string): Promise<DeviceFileEntry> =>
       CoreFile.instance.writeFile(`tmp/uploads/${name}/${name}`, name);
 
+    /** As the user does, once the field for files is there. */
+    async function attach(record: CoreQuestionRecord, name: string): Promise<void> {
+      const attachments = await found(() => record.attachments);
+      attachments.push(await pick(name));
+    }
+
     async function contentOnSite(draftId: string, name: string): Promise<string> {
       const site = CoreSites.instance.getCurrentSite()!;
       const { contextid } = await site.uploadFile((await pick('probe.txt')).toURL(), {});
@@ -338,7 +344,7 @@ describe('a question', () => {
       const record: CoreQuestionRecord = recordAlone(askAlone(QUESTIONS.report));
       record.html = record.html!.replace('value="5"', `value="${draftId}"`);
       await show(record);
-      record.attachments!.push(await pick('second.txt'));
+      await attach(record, 'second.txt');
       const answers = await CoreQuestionHelper.instance.prepareAnswers([record], read(), false, 'mod_quiz', 1);
       expect(answers[DRAFT]).toBe(String(draftId));
       expect(await contentOnSite(answers[DRAFT], 'second.txt')).toBe('second.txt');
@@ -353,7 +359,7 @@ describe('a question', () => {
       const siteId = CoreSites.instance.getCurrentSiteId();
       const record: CoreQuestionRecord = recordAlone(askAlone(QUESTIONS.report));
       await show(record);
-      record.attachments!.push(await pick('notes.txt'));
+      await attach(record, 'notes.txt');
       const answers = await CoreQuestionHelper.instance.prepareAnswers([record], read(), true, 'mod_quiz', 1);
       await CoreQuestionOffline.instance.saveAnswers('mod_quiz', 9, { ...answers, 'q7:4_answer': 'another question' });
       await CoreQuestionOffline.instance.saveAnswers('mod_quiz', 9, { ...read(), 'q7:3_answer': 'more' });
