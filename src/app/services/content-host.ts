@@ -1,4 +1,6 @@
 import { Injectable, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { fromEvent } from 'rxjs';
 import { CoreFile } from '@/singletons/companions';
 import { contentAddress, isContentUrl } from '@/singletons/file-area';
 import { CoreLogger } from '@/singletons/logger';
@@ -42,11 +44,13 @@ export class CoreContentHostProvider {
 
   constructor() {
     // After a tap, browsers let pages in frames lead the whole window away. Where it can lose something, they ask.
-    addEventListener('beforeunload', (event) => {
-      if (this.sources.size) {
-        event.preventDefault();
-      }
-    });
+    fromEvent(window, 'beforeunload')
+      .pipe(takeUntilDestroyed())
+      .subscribe((event) => {
+        if (this.sources.size) {
+          event.preventDefault();
+        }
+      });
   }
 
   /** Whether there is such a host, and the browser seems to let it work. If not, `core-open-outside` stands in for it. */

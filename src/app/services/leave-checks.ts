@@ -1,5 +1,7 @@
 import { DestroyRef, ElementRef, Injectable, afterNextRender, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router, RouterStateSnapshot } from '@angular/router';
+import { fromEvent } from 'rxjs';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -47,11 +49,13 @@ export class CoreLeaveChecks {
   constructor() {
     // Nothing can be saved any more.
     CoreEvents.on(CoreEvents.LOGOUT, () => this.checks.clear());
-    addEventListener('beforeunload', (event) => {
-      if ([...this.checks.values()].some((check) => check.hasChanges() !== false)) {
-        event.preventDefault();
-      }
-    });
+    fromEvent(window, 'beforeunload')
+      .pipe(takeUntilDestroyed())
+      .subscribe((event) => {
+        if ([...this.checks.values()].some((check) => check.hasChanges() !== false)) {
+          event.preventDefault();
+        }
+      });
   }
 
   /** Gives back how to take it out again. */
