@@ -128,8 +128,9 @@ async function fromNetworkFirst(request, keptAs) {
   }
 }
 
+/** Where the browser's store is broken there is nothing in it, and the network can still answer. */
 function fromCache(url) {
-  return caches.match(url);
+  return caches.match(url).catch(() => undefined);
 }
 
 /** Waits so long for an answer. After a silence the next ones are not waited for, until there is an answer again. */
