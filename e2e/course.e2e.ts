@@ -118,6 +118,8 @@ test('a module, a section and a course are downloaded, read without a network, f
   await page.locator('ion-popover').getByText('Refresh').click();
   await expect(day.getByRole('button', { name: 'Refresh' })).toBeVisible(DOWNLOAD);
 
+  // The menu that was open before may still be going.
+  await expect(page.locator('ion-popover')).toHaveCount(0);
   await page.getByRole('button', { name: 'More options' }).click();
   await page.getByText('Manage storage').click();
   await page.getByRole('button', { name: 'Delete the stored data of this course' }).click();

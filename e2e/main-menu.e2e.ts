@@ -78,8 +78,10 @@ test("the administrator's pages open inside the app", async ({ page, client, sit
   await expect(heading(page, 'Tide table')).toBeVisible();
   const frame = page.locator('core-iframe iframe');
   await expect(frame.contentFrame().locator('body')).toContainText(/\w/);
-  const room = await page.locator('page-core-viewer-iframe ion-content').boundingBox();
-  expect(await frame.boundingBox()).toEqual(room);
+  const room = page.locator('page-core-viewer-iframe ion-content');
+  // Until the page has come to rest, both still move.
+  const fillsIt = async () => expect(await frame.boundingBox()).toEqual(await room.boundingBox());
+  await expect(fillsIt).toPass({ timeout: 20_000 });
   await back(page);
   await expect(page.getByText('Maya Okafor')).toBeVisible();
 });
