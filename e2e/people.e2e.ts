@@ -22,6 +22,7 @@ test('a learner gets a new face, which is everywhere at once', async ({ page, cl
   await page.goto(`${client}/more/participants/2`);
   const inList = page.locator('core-user-participants ion-item', { hasText: 'Maya Okafor' }).locator('img');
   await expect(inList).toBeVisible();
+  await expect(inList).toHaveAttribute('src', /./);
   const former = await inList.getAttribute('src');
 
   await page.locator('core-user-participants').getByText('Maya Okafor').click();

@@ -293,6 +293,7 @@ test('an attempt goes on and ends without a network, and is sent later', async (
   await press(page, 'Next');
   await question(page, 3).getByText('twelve hours').click();
   await press(page, 'Next');
+  await expect(question(page, 5)).toBeVisible();
   await press(page, 'Previous');
   await expect(question(page, 3).getByRole('radio', { name: 'twelve hours' })).toBeChecked();
   await press(page, 'Next');
