@@ -7,17 +7,17 @@ import { ModalController } from './platform';
 const opening = new Set<Type<unknown>>();
 
 /**
- * Opens a component over the page. Gives what it closes with; nothing after a tap beside it, or Back. Neither does a
- * second tap give anything, which comes on a slow phone before there is something to see.
+ * Opens a component over the page. Completes when it closes; for a second tap, which comes on a slow phone before there
+ * is something to see, at once and without an outcome.
  *
  * @param label What a screen reader says when it opens.
  */
-export async function openModal<Result = void>(
+export async function openModalForOutcome<Result>(
   component: Type<unknown>,
   componentProps: Record<string, unknown>,
   label: string,
   options?: Omit<ModalOptions, 'component'>,
-): Promise<Result | undefined> {
+): Promise<OverlayEventDetail<Result> | undefined> {
   if (opening.has(component)) {
     return undefined;
   }
@@ -36,5 +36,12 @@ export async function openModal<Result = void>(
   } finally {
     opening.delete(component);
   }
-  return (await closed).data;
+  return closed;
+}
+
+/** Opens a component over the page. Gives what it closes with; nothing after a tap beside it, Back, or a second tap. */
+export async function openModal<Result = void>(
+  ...modal: Parameters<typeof openModalForOutcome>
+): Promise<Result | undefined> {
+  return (await openModalForOutcome<Result>(...modal))?.data;
 }

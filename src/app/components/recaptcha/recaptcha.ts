@@ -3,7 +3,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLang, CoreSites } from '@/singletons/companions';
 import { concatenatePaths } from '@/singletons/paths';
-import { ModalController } from '@/singletons/platform';
+import { Translate } from '@/singletons/platform';
+import { openModal } from '@/singletons/modal';
 import type { CoreRecaptchaResult } from './recaptcha-modal';
 
 /** Lets the user prove to a site to be a person, and writes the site's answer into a field of the caller's record. */
@@ -36,15 +37,12 @@ export class CoreRecaptchaComponent implements DoCheck {
     const language = await CoreLang.instance.getCurrentLanguage();
     const recaptchaUrl = concatenatePaths(this.siteUrl(), `webservice/recaptcha.php?lang=${language}`);
     const { CoreRecaptchaModalComponent } = await import('./recaptcha-modal');
-    const modal = await ModalController.instance.create({
-      component: CoreRecaptchaModalComponent,
-      componentProps: { recaptchaUrl },
-      cssClass: 'core-modal-fullscreen',
-    });
-    await modal.present();
-
-    // Closed by the device's own way back, it has no result.
-    const { data: result } = await modal.onWillDismiss<CoreRecaptchaResult>();
+    const result = await openModal<CoreRecaptchaResult>(
+      CoreRecaptchaModalComponent,
+      { recaptchaUrl },
+      Translate.instance.instant('core.login.security_question'),
+      { cssClass: 'core-modal-fullscreen' },
+    );
     if (result) {
       this.expired.set(result.expired);
       Object.assign(this.model() ?? {}, { [this.modelValueName()]: result.value });

@@ -1,5 +1,6 @@
 import { CoreCanceledError } from '@/classes/errors';
-import { ModalController } from '@/singletons/platform';
+import { openModalForOutcome } from '@/singletons/modal';
+import { Translate } from '@/singletons/platform';
 import type { CoreCaptureRequest, CoreCaptureType, CoreCapturedMedia } from './capture-media/types';
 
 export type { CoreCaptureRequest, CoreCapturedMedia } from './capture-media/types';
@@ -25,15 +26,14 @@ export async function captureMedia(request: CoreCaptureRequest): Promise<CoreCap
 
 async function capture<Result>(request: CoreCaptureRequest): Promise<Result> {
   const { CoreEmulatorCaptureMediaPage } = await import('./capture-media/capture-media');
-  const modal = await ModalController.instance.create({
-    component: CoreEmulatorCaptureMediaPage,
-    componentProps: { ...FORMATS[request.type], ...request },
-    cssClass: 'core-modal-fullscreen',
-  });
-  await modal.present();
-  const { data, role } = await modal.onWillDismiss<Result>();
-  if (role !== 'success' || data === undefined) {
+  const outcome = await openModalForOutcome<Result>(
+    CoreEmulatorCaptureMediaPage,
+    { ...FORMATS[request.type], ...request },
+    Translate.instance.instant(request.type === 'captureimage' ? 'core.captureimage' : `core.capture${request.type}`),
+    { cssClass: 'core-modal-fullscreen' },
+  );
+  if (outcome?.role !== 'success' || outcome.data === undefined) {
     throw new CoreCanceledError();
   }
-  return data;
+  return outcome.data;
 }
