@@ -118,7 +118,7 @@ test('a discussion reads as the learner likes it, and a link leads to one post',
   await expect(posts.last()).toContainText('I counted seven');
   await chooseOnPage(page, 'Newest replies first');
   await expect(posts.nth(1)).toContainText('I counted seven');
-  await chooseOnPage(page, 'Replies below what they answer');
+  await chooseOnPage(page, 'Replies below the post they answer');
   await expect(posts.nth(2)).toContainText('Nearly.');
 
   // Only she and her teacher see this.

@@ -93,7 +93,7 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   await sco.getByRole('button', { name: 'Shout and point' }).click();
   await expect(sco.getByText('Thank you.')).toBeVisible();
   await tab.goBack();
-  await expect(screen(tab).getByText('Has something that is not sent yet')).toBeVisible();
+  await expect(screen(tab).getByText("Has changes that aren't sent yet")).toBeVisible();
   await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
 
   const before = await savesOnSite();
@@ -101,7 +101,7 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   await expect.poll(savesOnSite).toBeGreaterThan(before);
   await tab.goto(scorm);
   await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
-  await expect(screen(tab).getByText('Has something that is not sent yet')).toHaveCount(0);
+  await expect(screen(tab).getByText("Has changes that aren't sent yet")).toHaveCount(0);
 });
 
 test('a hostile package gets nothing', async ({ page, client, site, context }) => {

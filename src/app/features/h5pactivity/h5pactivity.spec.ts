@@ -218,7 +218,7 @@ describe('H5P activities', () => {
     });
     await openPages(`/home/results/${COURSE}/${activity.id}/1`);
     await expect.element(page.getByText('Attempt #4: Maya Okafor')).toBeVisible();
-    await expect.element(page.getByText('Not known')).toBeVisible();
+    await expect.element(page.getByText('Unknown')).toBeVisible();
     await expect.element(page.getByText('<b>yes</b>')).toBeVisible();
     await eventually(() => expect(page.getByRole('img', { name: 'Ticked' }).elements()).toHaveLength(1));
     expect(page.getByRole('img', { name: 'Right' }).elements()).toHaveLength(1);

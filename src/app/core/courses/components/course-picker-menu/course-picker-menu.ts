@@ -12,8 +12,8 @@ import type { CoreCourseRecord } from '../../services/records';
   selector: 'core-course-picker-menu-popover',
   imports: [CoreFormatTextDirective, IonItem, IonList, IonRadio, IonRadioGroup],
   template: `
-    <ion-list>
-      <ion-radio-group [value]="'' + selectedId()">
+    <ion-radio-group [value]="'' + selectedId()">
+      <ion-list>
         @for (course of courses(); track course.id) {
           <ion-item [class.core-primary-selected-item]="course.id === +selectedId()">
             <ion-radio
@@ -27,8 +27,8 @@ import type { CoreCourseRecord } from '../../services/records';
             </ion-radio>
           </ion-item>
         }
-      </ion-radio-group>
-    </ion-list>
+      </ion-list>
+    </ion-radio-group>
   `,
 })
 export class CoreCoursePickerMenuPopoverComponent {

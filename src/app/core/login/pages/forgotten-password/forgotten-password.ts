@@ -4,7 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -27,7 +26,6 @@ const notSent = ['emailpasswordconfirmnotsent', 'emailpasswordconfirmnoemail'];
     IonContent,
     IonInput,
     IonItem,
-    IonList,
     IonRadio,
     IonRadioGroup,
     ReactiveFormsModule,

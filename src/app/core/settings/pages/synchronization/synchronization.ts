@@ -5,7 +5,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -30,7 +29,6 @@ import { CoreSettingsHelperProvider } from '../../services/settings-helper';
     IonItem,
     IonItemDivider,
     IonLabel,
-    IonList,
     IonSpinner,
     IonToggle,
     TranslatePipe,

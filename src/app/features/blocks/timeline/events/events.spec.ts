@@ -47,7 +47,7 @@ describe('what is due in a time', () => {
     document.body.append(fixture.nativeElement);
     const loadMore = page.getByRole('button', { name: 'Load more' });
     await expect.element(loadMore).toBeVisible();
-    expect(page.getByText('Nothing is due in this time.').query()).toBeNull();
+    expect(page.getByText('Nothing is due in this period.').query()).toBeNull();
     fixture.componentInstance.isOnline = true;
     await loadMore.click();
     await expect.element(page.getByText('Event 3')).toBeVisible();
