@@ -103,7 +103,7 @@ test('a module, a section and a course are downloaded, read without a network, f
   await context.setOffline(true);
   await page.reload();
   await day.getByRole('button', { name: /, Page$/ }).click();
-  const picture = page.getByRole('img', { name: 'The field station' });
+  const picture = page.getByRole('img', { name: 'The field station', exact: true });
   await expect(picture).toBeVisible();
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
   await context.setOffline(false);

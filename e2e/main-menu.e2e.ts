@@ -2,8 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { back, signInAt } from './steps.ts';
 
-// Each of these begins with a first sign-in, which makes the databases.
-test.describe.configure({ timeout: 120_000 });
+test.use({ contextOptions: { reducedMotion: 'no-preference' } });
 
 async function signIn(page: Page, client: string, site: string): Promise<void> {
   await signInAt(page, client, site);

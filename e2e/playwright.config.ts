@@ -14,6 +14,8 @@ export default defineConfig({
   expect: { timeout: 20_000 },
   use: {
     ...devices['Pixel 5'],
+    // While pages slide, a test finds things on both. Those of the main menu and the walk go through it all the same.
+    contextOptions: { reducedMotion: 'reduce' },
     // The browser that the machine has; no other is downloaded.
     launchOptions: { executablePath: process.env.CHROME_BIN },
     actionTimeout: 20_000,

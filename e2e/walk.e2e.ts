@@ -11,6 +11,8 @@ async function choose(page: Page, option: string): Promise<void> {
   await expect(sheet).toHaveCount(0);
 }
 
+test.use({ contextOptions: { reducedMotion: 'no-preference' } });
+
 test('a new user walks through every screen, changes what can be changed, loses the network, and leaves', async ({
   page,
   context,
