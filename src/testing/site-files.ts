@@ -10,7 +10,7 @@ export const SiteFolder = {
 } as const;
 
 /** The record of a file in a folder activity of the demo site. */
-export function siteFile(site: DemoSite, activityId: number, filename: string, filepath = '/') {
+export function siteFile(site: Pick<DemoSite, 'url'>, activityId: number, filename: string, filepath = '/') {
   const names = [...filepath.split('/').filter(Boolean), filename].map(encodeURIComponent).join('/');
   const component = activityId === SiteFolder.RICH_PAGE ? 'mod_page' : 'mod_folder';
   return {

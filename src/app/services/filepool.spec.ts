@@ -385,6 +385,17 @@ describe('CoreFilepool', () => {
       await expect(pool().downloadOrPrefetchFiles(siteId, files, true)).rejects.toThrow("couldn't be downloaded");
     });
 
+    it('is not there when its data was deleted while it was fetched', async () => {
+      const run = pool().fetchPackage(siteId, component, 9, async () => {
+        await pool().downloadUrl(siteId, sizes('1 MB.bin').fileurl, false, component, 9);
+        await pool().storePackageStatus(siteId, 'notdownloaded', component, 9);
+        return undefined;
+      });
+      await expect(run).rejects.toMatchObject({ name: 'CoreCanceledError' });
+      expect(await pool().getPackageStatus(siteId, component, 9)).toBe('notdownloaded');
+      expect(await pool().getFilesSizeByComponent(siteId, component, 9)).toBe(0);
+    });
+
     it('can be started again after the app was closed in the middle of it', async () => {
       await pool().storePackageStatus(siteId, 'downloaded', component, 9);
       await pool().storePackageStatus(siteId, 'downloading', component, 9);

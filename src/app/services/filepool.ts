@@ -170,6 +170,7 @@ export class CoreFilepoolProvider {
   readonly hasFileInQueue = this.queue.hasFileInQueue.bind(this.queue);
   readonly isFileDownloadingByUrl = this.queue.isFileDownloadingByUrl.bind(this.queue);
   readonly removeFromQueue = this.queue.removeFromQueue.bind(this.queue);
+  readonly removeSiteFromQueue = this.queue.removeSiteFromQueue.bind(this.queue);
   readonly getQueueDeferred = this.queue.waiters.getQueueDeferred.bind(this.queue.waiters);
   readonly getQueuePromise = this.queue.waiters.getQueuePromise.bind(this.queue.waiters);
   readonly getQueueOnProgress = this.queue.waiters.getQueueOnProgress.bind(this.queue.waiters);

@@ -52,6 +52,9 @@ export class ClipboardMock extends DeviceClipboard {
 function decodeCharacterReferences(text: string): string {
   // A text area of an inert document: its content is never markup, whatever the text holds.
   const area = document.implementation.createHTMLDocument().createElement('textarea');
-  area.innerHTML = text;
-  return area.value;
+  // Only whole ones: in the address "?id=1&section=2" a browser would find "§".
+  return text.replace(/&#?\w+;/g, (reference) => {
+    area.innerHTML = reference;
+    return area.value;
+  });
 }

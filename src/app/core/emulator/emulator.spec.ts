@@ -38,8 +38,8 @@ describe('in a browser', () => {
   describe('copying', () => {
     it('puts the characters on the clipboard that references in the text stand for', async () => {
       const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
-      await Clipboard.instance.copy('R&amp;D </textarea><b>');
-      expect(write).toHaveBeenCalledWith('R&D </textarea><b>');
+      await Clipboard.instance.copy('R&amp;D </textarea><b> ?id=1&section=2');
+      expect(write).toHaveBeenCalledWith('R&D </textarea><b> ?id=1&section=2');
     });
 
     it('falls back to what is selected, and leaves nothing behind when that is refused too', async () => {

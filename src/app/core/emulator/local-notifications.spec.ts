@@ -1,3 +1,4 @@
+import { firstValueFrom, merge } from 'rxjs';
 import { cdp } from 'vitest/browser';
 import { DeviceNotificationEvent } from '@/device/local-notifications';
 import { LocalNotifications } from '@/singletons/platform';
@@ -55,6 +56,19 @@ describe('notifications of a browser', () => {
     await restartClient();
     expect((await LocalNotifications.instance.getAllScheduled()).map(({ id }) => id)).toEqual([4]);
     await LocalNotifications.instance.cancel(4);
+  });
+
+  it('cancelled in one tab do not appear in another', async () => {
+    await allow('granted');
+    await deviceFilesReady();
+    const at = Date.now() + 300;
+    await LocalNotifications.instance.schedule({ id: 5, trigger: { at } });
+    const otherTab = new LocalNotificationsMock();
+    const shown = firstValueFrom(merge(otherTab.on('trigger'), LocalNotifications.instance.on('trigger')));
+    await LocalNotifications.instance.cancel(5);
+    await LocalNotifications.instance.schedule({ id: 6, trigger: { at: at + 200 } });
+    expect((await shown).id).toBe(6);
+    await LocalNotifications.instance.cancel(6);
   });
 
   it('that are blocked tell the user what he misses', async () => {

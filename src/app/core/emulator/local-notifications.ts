@@ -111,6 +111,8 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
   }
 
   private showDue(): void {
+    // Another tab may have shown or cancelled some.
+    this.waiting = readWaiting();
     const due = [...this.waiting.values()].filter(({ trigger }) => trigger.at <= Date.now());
     if (!due.length) {
       this.waitForNext();

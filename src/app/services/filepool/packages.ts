@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@/classes/errors';
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { translatedError } from '@/classes/translated-error';
@@ -305,9 +306,16 @@ export class FilepoolPackages {
 
     const run = async (): Promise<void> => {
       await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
+      const fetched = work();
+      await ignoreErrors(fetched);
+      if ((await this.getPackageStatus(siteId, component, componentId)) !== CoreConstants.DOWNLOADING) {
+        // The user has deleted its data meanwhile: what came before that is gone, and the rest is not wanted.
+        await this.removeFilesByComponent(siteId, component, componentId);
+        throw new CoreCanceledError();
+      }
       let extra: string | undefined;
       try {
-        extra = await work();
+        extra = await fetched;
       } catch (error) {
         await this.setPackagePreviousStatus(siteId, component, componentId);
         throw error;

@@ -239,6 +239,13 @@ export class FilepoolQueue {
     await this.appDB.deleteRecords(QUEUE_TABLE_NAME, { siteId, fileId });
   }
 
+  /** Takes out all files of a site, whose stored data the user deletes. */
+  async removeSiteFromQueue(siteId: string): Promise<void> {
+    await this.dbReady;
+    const rows = await this.appDB.getRecords<CoreFilepoolQueueRecord>(QUEUE_TABLE_NAME, { siteId });
+    await Promise.all(rows.map((row) => this.drop(withLinks(row))));
+  }
+
   /**
    * Takes out a file that is stored as the row asked, and links it to those who want it. Gives these links; nothing when
    * somebody has asked for more meanwhile, so that the file's turn comes again.

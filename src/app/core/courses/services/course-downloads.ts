@@ -185,11 +185,18 @@ export class CoreCourseDownloads {
       ]);
     } catch (error) {
       if (CoreSites.instance.getCurrentSiteId() === siteId) {
-        await CoreCourse.instance.setCourseStatus(courseId, previous, siteId);
+        await this.endDownload(courseId, previous, siteId);
       }
       throw error;
     }
-    await CoreCourse.instance.setCourseStatus(courseId, CoreConstants.DOWNLOADED, siteId);
+    await this.endDownload(courseId, CoreConstants.DOWNLOADED, siteId);
+  }
+
+  private async endDownload(courseId: number, status: CoreDownloadStatus, siteId: string): Promise<void> {
+    // Otherwise its data was deleted meanwhile.
+    if ((await CoreCourse.instance.getCourseStatus(courseId, siteId)) === CoreConstants.DOWNLOADING) {
+      await CoreCourse.instance.setCourseStatus(courseId, status, siteId);
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
 import { SiteFolder, siteFile } from '@testing/site-files';
 import { TestBed } from '@angular/core/testing';
 import { NEVER } from 'rxjs';
@@ -49,6 +50,22 @@ describe('the settings of sites', () => {
     expect(await site.getLocalSiteConfig('draft')).toBe('An answer that was not sent yet');
     expect(deleted).toHaveBeenCalledOnce();
     observer.off();
+  });
+
+  it('freeing a site ends its downloads, and none of them counts as done', async () => {
+    const site = await signIn();
+    const id = site.getId();
+    // They wait in the queue.
+    CoreApp.instance.setForceOffline(true);
+    const file = siteFile({ url: site.getURL() }, SiteFolder.SMALL_FILES, 'small 002.bin');
+    const download = CoreFilepool.instance.prefetchPackage(id, [file], 'folder', SiteFolder.SMALL_FILES);
+    await eventually(() => CoreFilepool.instance.isFileDownloadingByUrl(id, file.fileurl));
+
+    const left = CoreSettingsHelper.instance.deleteSiteStorage('Our school', id);
+    await Promise.all([expect(download).rejects.toMatchObject({ name: 'CoreCanceledError' }), answerAlert('Delete')]);
+    await left;
+    await expect(CoreFilepool.instance.isFileDownloadingByUrl(id, file.fileurl)).rejects.toThrow();
+    expect(await CoreFilepool.instance.getPackageStatus(id, 'folder', SiteFolder.SMALL_FILES)).toBe('notdownloaded');
   });
 
   it('a cancelled deletion leaves everything', async () => {

@@ -61,13 +61,14 @@ export class CoreSettingsHelperProvider {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
       const site = await CoreSites.instance.getSite(siteId);
-      await site.deleteFolder();
+      // Downloads that are under way end with their state and their place in the queue.
       await Promise.all([
-        CoreFilepool.instance.clearFilepool(siteId),
         CoreFilepool.instance.clearAllPackagesStatus(siteId),
         CoreCourse.instance.clearAllCoursesStatus(siteId),
-        site.getDb().deleteRecords(WS_CACHE_TABLE),
       ]);
+      await CoreFilepool.instance.removeSiteFromQueue(siteId);
+      await site.deleteFolder();
+      await Promise.all([CoreFilepool.instance.clearFilepool(siteId), site.getDb().deleteRecords(WS_CACHE_TABLE)]);
       CoreEvents.trigger(CoreEvents.SITE_STORAGE_DELETED, {}, siteId);
       return await this.measureSite(site);
     } catch (error) {

@@ -11,6 +11,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreConfig, CoreDomUtils, CoreLang } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -90,7 +91,11 @@ export class CoreSettingsGeneralPage {
       await CoreLang.instance.changeCurrentLanguage(language);
       CoreEvents.trigger(CoreEvents.LANGUAGE_CHANGED, { language });
     } catch (error) {
-      this.selectedLanguage.set(previous);
+      if (this.selectedLanguage() === language) {
+        this.selectedLanguage.set(previous);
+        // It would be spoken at the next start, and dates are written in it already.
+        await ignoreErrors(CoreLang.instance.changeCurrentLanguage(previous));
+      }
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorlanguage', true);
     }
   }
