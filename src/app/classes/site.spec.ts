@@ -439,6 +439,17 @@ describe('a site by itself', () => {
       : expect(check).resolves.toEqual(expected));
   });
 
+  it('keeps its address when its extension wants another one where nobody answers', async () => {
+    const demo = demoSite();
+    await demo.control({
+      settings: { extension: { errorcode: 'requirecorrectaccess' } },
+      faults: [{ kind: 'refuse', path: 'check.php', skip: 1, times: 0 }],
+    });
+    const site = new CoreSite(undefined, demo.url);
+    expect(await site.checkLocalMobilePlugin()).toEqual({ code: 0 });
+    expect(site.getURL()).toBe(demo.url);
+  });
+
   it('takes over its own address, but never one without encryption in place of one with it', async () => {
     const demo = demoSite();
     const config = { httpswwwroot: 'https://www.school.example' };

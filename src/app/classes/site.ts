@@ -318,11 +318,10 @@ export class CoreSite {
     filePath: string,
     options: CoreWSUploadOptions,
     onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
   ): Promise<CoreWSUploadedFile> {
     const preSets = { siteUrl: this.siteUrl, wsToken: this.token ?? '' };
     const target = { ...options, fileArea: options.fileArea || 'draft' };
-    return CoreWS.instance.uploadFile(filePath, target, preSets, onProgress, signal);
+    return CoreWS.instance.uploadFile(filePath, target, preSets, onProgress);
   }
 
   // Cached answers

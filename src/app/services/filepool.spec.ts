@@ -20,7 +20,6 @@ import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-f
 import { TestBed } from '@angular/core/testing';
 import { FileTransferError } from '@/device/file-transfer';
 import { CoreFilepoolFileEvent } from './filepool';
-import { transferFile } from './filepool/transfer';
 
 describe('CoreFilepool', () => {
   setUpClient();
@@ -196,15 +195,6 @@ describe('CoreFilepool', () => {
     await expect(pool().addFilesToQueue(siteId, [sizes('1 MB.bin')])).rejects.toBe(
       'core.course.insufficientavailablequota',
     );
-  });
-
-  it('gives up on a server that has fallen silent', async () => {
-    const url = await site.checkAndFixPluginfileURL(sizes('1 MB.bin').fileurl);
-    await demo.control({ faults: [{ kind: 'silence', path: '/21002/' }] });
-    await expect(transferFile(url, 'tmp/file', false, undefined, 300)).rejects.toMatchObject({
-      code: FileTransferError.CONNECTION_ERR,
-      source: url,
-    });
   });
 
   it('waits for the network, and goes on when it is back', async () => {

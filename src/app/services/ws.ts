@@ -113,16 +113,14 @@ export class CoreWSProvider {
    *
    * @param path Relative to the file area.
    * @param addExtension Mend the extension by what the server says the file is.
-   * @param signal Aborts the transfer.
    */
   downloadFile(
     url: string,
     path: string,
     addExtension?: boolean,
     onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
   ): Promise<CoreWSDownloadResult> {
-    return this.transfers.downloadFile(url, path, addExtension, onProgress, signal);
+    return this.transfers.downloadFile(url, path, addExtension, onProgress);
   }
 
   /** Uploads one file into a draft area of the user. */
@@ -131,8 +129,7 @@ export class CoreWSProvider {
     options: CoreWSUploadOptions,
     preSets: CoreWSCallPreSets,
     onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
   ): Promise<CoreWSUploadedFile> {
-    return this.transfers.uploadFile(filePath, options, preSets, onProgress, signal);
+    return this.transfers.uploadFile(filePath, options, preSets, onProgress);
   }
 }

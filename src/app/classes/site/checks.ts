@@ -55,19 +55,21 @@ export class CoreSiteChecks {
     }
   }
 
-  async checkLocalMobilePlugin(retrying = false): Promise<CoreSiteLocalMobileCheck> {
+  async checkLocalMobilePlugin(): Promise<CoreSiteLocalMobileCheck> {
     const service = CoreConstants.CONFIG.wsextservice;
-    const answer = service ? await this.askPlugin(service) : null;
-    if (answer === null) {
-      return { code: 0 };
-    }
-
+    let answer = service ? await this.askPlugin(service, this.site.siteUrl) : null;
     if (answer?.errorcode === 'requirecorrectaccess') {
-      if (retrying) {
+      const otherUrl = CoreUrlUtils.instance.addOrRemoveWWW(this.site.siteUrl);
+      answer = await this.askPlugin(service, otherUrl);
+      if (answer?.errorcode === 'requirecorrectaccess') {
         throw new CoreWSError(answer);
       }
-      this.site.siteUrl = CoreUrlUtils.instance.addOrRemoveWWW(this.site.siteUrl);
-      return this.checkLocalMobilePlugin(true);
+      // Where nobody answers, the site cannot be.
+      this.site.siteUrl = answer ? otherUrl : this.site.siteUrl;
+    }
+
+    if (answer === null) {
+      return { code: 0 };
     }
     if (answer?.code === undefined) {
       return { code: 0, warning: 'core.login.localmobileunexpectedresponse' };
@@ -84,10 +86,10 @@ export class CoreSiteChecks {
   }
 
   /** Null when nothing useful answers at the plugin's address. */
-  protected async askPlugin(service: string): Promise<PluginAnswer | null> {
+  protected async askPlugin(service: string, siteUrl: string): Promise<PluginAnswer | null> {
     try {
       const { body } = await CoreWS.instance.sendHTTPRequest<PluginAnswer | null>(
-        `${CoreTextUtils.instance.removeEndingSlash(this.site.siteUrl)}/local/mobile/check.php`,
+        `${CoreTextUtils.instance.removeEndingSlash(siteUrl)}/local/mobile/check.php`,
         { method: 'post', data: { service } },
       );
       return body;

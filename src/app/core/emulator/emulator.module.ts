@@ -2,6 +2,7 @@ import { NgModule, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { captureScreen } from '@/services/capture';
 import { CoreInitDelegate } from '@/services/init';
+import { CoreEvents } from '@/singletons/events';
 import { CoreDatabasesOwner } from './database/databases-owner';
 import { DEVICE_SERVICES } from './device-services';
 import { CoreEmulatorHelperProvider } from './emulator-helper';
@@ -16,6 +17,8 @@ export class CoreEmulatorModule {
       init.registerProcess(inject(CoreDatabasesOwner));
       init.registerProcess(inject(CoreEmulatorHelperProvider));
       void init.firstScreenShown.then(keepAppOffline);
+      // Unless it was asked, a browser that is short of room deletes all that is stored here, unsent answers included.
+      CoreEvents.on(CoreEvents.LOGIN, () => void navigator.storage?.persist?.());
     }
     captureScreen.open = async (type) => (await import('./capture')).captureMedia({ type });
   }

@@ -17,7 +17,6 @@ export interface CoreUploadOptions {
   componentId?: string | number;
   /** About the file that is on its way. */
   onProgress?: CoreWSProgressCallback;
-  signal?: AbortSignal;
 }
 
 /**
@@ -65,11 +64,10 @@ export class DraftArea {
   }
 
   private async add(file: CoreFileUploaderFile, options: CoreUploadOptions): Promise<number> {
-    const { onProgress, signal } = options;
     const url = isFileEntry(file) ? file.toURL() : await this.fetch(file, options);
     const folder = isFileEntry(file) ? undefined : file.filepath;
     const target = { itemId: this.itemId, fileName: nameOf(file), folder };
-    return (await this.site.uploadFile(url, target, onProgress, signal)).itemid;
+    return (await this.site.uploadFile(url, target, options.onProgress)).itemid;
   }
 
   private fetch(file: CoreWSFileRecord, { component, componentId }: CoreUploadOptions): Promise<string> {

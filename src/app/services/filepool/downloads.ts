@@ -1,13 +1,12 @@
 import { CoreError } from '@/classes/errors';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFile, CoreMimetypeUtils, CorePluginFile, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreMimetypeUtils, CorePluginFile, CoreSites, CoreWS } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreFilepoolFileOptions, CoreFilepoolFileRecord } from './database';
 import { notifyFileDownloadError, notifyFileDownloaded, notifyFileDownloading } from './events';
 import { FilepoolFiles, isCopyOfRow, isFileOutdated } from './files';
 import { createComponentLinks, getFileIdByUrl, getRevisionFromUrl, storableUrl, withoutPreview } from './ids';
-import { transferFile } from './transfer';
 
 /** What is known about the version of a file that is fetched. */
 export interface CoreFilepoolDownloadOptions extends CoreFilepoolFileOptions {
@@ -102,7 +101,7 @@ export class FilepoolDownloads {
     }
 
     // A preview has the id of the file itself, and would later be shown in its place.
-    const file = await transferFile(withoutPreview(fileUrl), path, addExtension, onProgress);
+    const file = await CoreWS.instance.downloadFile(withoutPreview(fileUrl), path, addExtension, onProgress);
     try {
       await CorePluginFile.instance.treatDownloadedFile(fileUrl, file, siteId, onProgress);
       if (!addExtension) {

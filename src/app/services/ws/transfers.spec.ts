@@ -1,4 +1,4 @@
-import { CoreCanceledError } from '@/classes/errors';
+import { FileTransferError } from '@/device/file-transfer';
 import type { CoreWSDownloadResult, CoreWSProgressCallback } from '@/services/ws';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
 import { CoreFile, CoreWS } from '@/singletons/companions';
@@ -27,25 +27,18 @@ describe('files on their way', () => {
 
   afterEach(() => CoreFile.instance.removeDir('transfers'));
 
-  const upload = (
-    name: string,
-    onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
-  ): ReturnType<typeof CoreWS.instance.uploadFile> =>
+  const upload = (name: string, onProgress?: CoreWSProgressCallback): ReturnType<typeof CoreWS.instance.uploadFile> =>
     CoreWS.instance.uploadFile(
       `transfers/${name}`,
       { fileName: name },
       { siteUrl: demo.url, wsToken: token },
       onProgress,
-      signal,
     );
   const download = (
     path: string,
     addExtension?: boolean,
     onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
-  ): Promise<CoreWSDownloadResult> =>
-    CoreWS.instance.downloadFile(url, `transfers/${path}`, addExtension, onProgress, signal);
+  ): Promise<CoreWSDownloadResult> => CoreWS.instance.downloadFile(url, `transfers/${path}`, addExtension, onProgress);
   const names = async (): Promise<string[]> =>
     (await CoreFile.instance.getDirectoryContents('transfers')).map(({ name }) => name).sort();
 
@@ -88,22 +81,20 @@ describe('files on their way', () => {
     expect(await names()).toEqual(['copy.txt', 'essay.txt']);
   });
 
-  it('can be stopped', async () => {
-    await demo.control({ faults: [{ kind: 'silence', times: 0 }] });
-    const stop = new AbortController();
-    const transfers = [
-      upload('essay.txt', undefined, stop.signal),
-      download('copy.txt', false, undefined, stop.signal),
-    ];
-    await eventually(async () => expect((await demo.requests()).length).toBeGreaterThanOrEqual(4));
-    stop.abort();
-    await expect(transfers[0]).rejects.toBeInstanceOf(CoreCanceledError);
-    await expect(transfers[1]).rejects.toMatchObject({ code: 4 });
-
-    const atOnce = new AbortController();
-    const early = upload('essay.txt', undefined, atOnce.signal);
-    atOnce.abort();
-    await expect(early).rejects.toBeInstanceOf(CoreCanceledError);
+  it('break off when the site has fallen silent', async () => {
+    await demo.control({ faults: [{ kind: 'silence', times: 0 }], clearRequests: true });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      const outcomes = Promise.allSettled([upload('essay.txt'), download('copy.txt')]);
+      await eventually(async () => expect(await demo.requests()).toHaveLength(2));
+      vi.advanceTimersByTime(120_000);
+      expect(await outcomes).toMatchObject([
+        { reason: { message: expect.stringContaining("doesn't understand") } },
+        { reason: { code: FileTransferError.CONNECTION_ERR } },
+      ]);
+    } finally {
+      vi.useRealTimers();
+    }
   });
 
   it('are never reported as uploaded when the site stored nothing', async () => {

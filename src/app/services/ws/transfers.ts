@@ -1,6 +1,6 @@
-import { CoreCanceledError, CoreError, CoreWSError } from '@/classes/errors';
+import { CoreError, CoreWSError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
-import type { DeviceTransfer } from '@/device/file-transfer';
+import { DeviceTransfer, FileTransferError } from '@/device/file-transfer';
 import { CoreApp, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import type { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
@@ -19,6 +19,8 @@ import type {
 
 /** Names with one of these say little about the file: online documents are converted on their way out. */
 const DOUBTFUL_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
+/** A transfer without a sign of life for so many ms counts as cut: a dead connection would hold it up for ever. */
+const SILENCE_LIMIT = 120_000;
 
 /** Moves files between sites and the device. */
 export class CoreWSTransfers {
@@ -32,7 +34,6 @@ export class CoreWSTransfers {
     path: string,
     addExtension?: boolean,
     onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
   ): Promise<CoreWSDownloadResult> {
     this.logger.debug('Downloading file', maskSecrets(url), path, addExtension);
     if (!CoreApp.instance.isOnline()) {
@@ -44,7 +45,7 @@ export class CoreWSTransfers {
       const temporaryPath = `${path}.tmp`;
       const temporaryFile = await CoreFile.instance.createFile(temporaryPath);
       try {
-        await runTransfer((transfer) => transfer.download(url, temporaryFile.toURL()), onProgress, signal);
+        await runTransfer((transfer) => transfer.download(url, temporaryFile.toURL()), onProgress);
       } catch (error) {
         await ignoreErrors(CoreFile.instance.removeFile(temporaryPath));
         throw error;
@@ -83,7 +84,6 @@ export class CoreWSTransfers {
     options: CoreWSUploadOptions,
     preSets: CoreWSCallPreSets,
     onProgress?: CoreWSProgressCallback,
-    signal?: AbortSignal,
   ): Promise<CoreWSUploadedFile> {
     this.logger.debug(`Trying to upload file: ${filePath}`);
     if (!filePath || !options || !preSets) {
@@ -107,17 +107,13 @@ export class CoreWSTransfers {
       const { response } = await runTransfer(
         (transfer) => transfer.upload(filePath, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
         onProgress,
-        signal,
       );
       const file = this.checkUploadReply(response);
       this.logger.debug('Successfully uploaded file', filePath);
       return file;
     } catch (error) {
       this.logger.error('Error while uploading file', filePath, describeFailure(error));
-      if (error instanceof CoreError) {
-        throw error;
-      }
-      throw signal?.aborted ? new CoreCanceledError() : translatedError('core.errorinvalidresponse');
+      throw error instanceof CoreError ? error : translatedError('core.errorinvalidresponse');
     }
   }
 
@@ -154,19 +150,26 @@ export class CoreWSTransfers {
 async function runTransfer<Result>(
   start: (transfer: DeviceTransfer) => Promise<Result>,
   onProgress?: CoreWSProgressCallback,
-  signal?: AbortSignal,
 ): Promise<Result> {
-  signal?.throwIfAborted();
   const transfer = FileTransfer.instance.create();
-  if (onProgress) {
-    transfer.onProgress(onProgress);
-  }
-  const abort = (): void => transfer.abort();
-  signal?.addEventListener('abort', abort);
+  let isCut = false;
+  const giveUp = (): void => {
+    isCut = true;
+    transfer.abort();
+  };
+  let silence = setTimeout(giveUp, SILENCE_LIMIT);
+  transfer.onProgress((progress) => {
+    clearTimeout(silence);
+    silence = setTimeout(giveUp, SILENCE_LIMIT);
+    onProgress?.(progress);
+  });
+
   try {
     return await start(transfer);
+  } catch (error) {
+    throw isCut ? new FileTransferError(FileTransferError.CONNECTION_ERR, '', '', 0, '', '') : error;
   } finally {
-    signal?.removeEventListener('abort', abort);
+    clearTimeout(silence);
   }
 }
 
