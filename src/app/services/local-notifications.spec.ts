@@ -127,7 +127,7 @@ describe('notifications in a browser', () => {
     const text = device.scheduled.get(5)!;
     text.data = JSON.stringify(text.data);
 
-    CoreEvents.trigger(CoreEvents.SITE_DELETED, { id: 'a' });
+    CoreEvents.trigger(CoreEvents.SITE_DELETED, { id: 'a', getId: () => 'a' });
     await eventually(() => expect([...device.scheduled.keys()]).toEqual([100000004]));
     expect(device.cancelled).toContainEqual([3, 5]);
   });

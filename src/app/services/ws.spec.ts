@@ -136,7 +136,7 @@ describe('CoreWSProvider', () => {
         await vi.waitUntil(() => vi.getTimerCount() > 0, { interval: 1 });
         vi.advanceTimersByTime(retryAfter * 1000 + 200);
       }
-      expect(await outcome).toContain('too much to do');
+      expect(await outcome).toContain('very busy');
       expect(await restCalls(demo, 0)).toHaveLength(tries);
     });
 
@@ -149,7 +149,7 @@ describe('CoreWSProvider', () => {
       const outcomes = Array.from({ length: 12 }, () => queue.addOverloaded({ refusals: 0 }, refusal).catch(String));
       await vi.advanceTimersByTimeAsync(30_000);
       for (const outcome of await Promise.all(outcomes)) {
-        expect(outcome).toContain('too much to do');
+        expect(outcome).toContain('very busy');
       }
     });
   });
