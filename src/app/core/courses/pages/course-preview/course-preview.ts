@@ -140,7 +140,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     try {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('core.courses.confirmselfenrol'));
       if ((await this.selfEnrol(instanceId)) && !this.pageDestroyed) {
-        await this.showWhileWaiting(this.reload());
+        await this.showWhileWaiting(() => this.reload());
       }
     } catch (error) {
       this.showError(error, 'core.courses.errorselfenrol');
@@ -182,11 +182,12 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     let password: string | undefined = '';
     while (password !== undefined) {
       try {
-        await this.showWhileWaiting(CoreCourses.instance.selfEnrol(this.courseId(), instanceId, password));
+        const key = password;
+        await this.showWhileWaiting(() => CoreCourses.instance.selfEnrol(this.courseId(), instanceId, key));
         return true;
       } catch (error) {
         if (!(error instanceof CoreSelfEnrolKeyError)) {
-          if (await this.showWhileWaiting(this.hasJoined())) {
+          if (await this.showWhileWaiting(() => this.hasJoined())) {
             return true;
           }
           throw error;
@@ -217,10 +218,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     return openModal<string>(CoreCoursesSelfEnrolPasswordPage, {}, label);
   }
 
-  private async showWhileWaiting<T>(work: Promise<T>): Promise<T> {
+  private async showWhileWaiting<T>(work: () => Promise<T>): Promise<T> {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
-      return await work;
+      return await work();
     } finally {
       void loading.dismiss();
     }
