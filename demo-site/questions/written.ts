@@ -29,7 +29,10 @@ export const shortanswer: Kind<PlanOf<'shortanswer'>> = {
   fields: () => ['answer'],
   html({ text, answers }, showing) {
     const field = textField(showing, 'answer', matching(answers, showing.response.answer)?.fraction ?? 0);
-    if (text.includes('{#1}')) return question(text.replace('{#1}', field));
+    if (text.includes('{#1}'))
+      return question(
+        text.replace('{#1}', `<label class="accesshide" for="${showing.name('answer')}">Answer</label>${field}`),
+      );
     const label = `<label for="${showing.name('answer')}">Answer:</label>`;
     return `${question(text)}<div class="ablock">${label} <span class="answer">${field}</span></div>`;
   },

@@ -49,13 +49,14 @@ export class CoreIframeComponent {
   protected readonly fullscreen = computed(() => CoreUtils.instance.isTrueOrOne(this.allowFullscreen()));
 
   private readonly frame = viewChild<ElementRef<HTMLIFrameElement>>('iframe');
+  private readonly destroyRef = inject(DestroyRef);
   private readonly sanitizer = inject(DomSanitizer);
   private player?: CoreContentPlayer;
   /** Of a stored page that is shown by itself. */
   private publication?: CoreContentPublication;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.publication?.end());
+    this.destroyRef.onDestroy(() => this.publication?.end());
     effect(() => {
       const src = this.src();
       untracked(() => void this.open(src));
@@ -134,7 +135,8 @@ export class CoreIframeComponent {
     };
     const pageFailed = (): void => {
       this.loading.set(false);
-      this.showError();
+      // Not where the screen then has something better to say in the frame's place.
+      setTimeout(() => this.destroyRef.destroyed || this.showError());
     };
     CoreIframeUtils.instance.treatFrame(frame);
     this.player = CoreContentHost.instance.play(frame, (event) => {

@@ -9,6 +9,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreNavigator } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
 import { idParam } from '@/singletons/params';
 import { CoreCourse } from '../services/course';
 import type { CoreCourseModuleRecord } from '../services/records';
@@ -52,7 +53,12 @@ export class CoreCourseModuleFramePage implements OnInit {
 
   private readonly host = viewChild(CoreDynamicComponent);
   protected readonly screen = computed(() => this.host()?.instance as CoreCourseModuleScreen | undefined);
-  protected readonly title = computed(() => this.screen()?.title?.() || this.module()?.name || '');
+  protected readonly title = computed(
+    () =>
+      this.screen()?.title?.() ||
+      this.module()?.name ||
+      (this.failure() ? Translate.instance.instant('core.notavailable') : ''),
+  );
 
   private readonly visible = signal(false);
 

@@ -209,7 +209,9 @@ export class CoreDialogs {
 /** What cleans the message is as large as a tenth of the first download, and nobody needs it before the first alert. */
 async function createAlert(options: AlertOptions & { message: string }): Promise<HTMLIonAlertElement> {
   const { cleanPlainMarkup } = await import('./clean-html');
-  return AlertController.instance.create({ ...options, message: cleanPlainMarkup(options.message) });
+  // A dialog without a header has a name all the same.
+  const htmlAttributes = { 'aria-label': Translate.instance.instant('core.notice') };
+  return AlertController.instance.create({ htmlAttributes, ...options, message: cleanPlainMarkup(options.message) });
 }
 
 function questionButtons(okText?: string, cancelText?: string): AlertButton[] {
