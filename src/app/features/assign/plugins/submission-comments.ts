@@ -10,7 +10,7 @@ import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmissi
   imports: [CoreCommentsComponent, IonItem, IonLabel],
   template: `
     @if (commentsEnabled()) {
-      <ion-item button [detail]="false" (click)="showComments($event)">
+      <ion-item (click)="showComments($event)">
         <ion-label class="ion-text-wrap">
           <h2>{{ plugin().name }}</h2>
           <core-comments
