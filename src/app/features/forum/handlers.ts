@@ -16,6 +16,8 @@ export const forumRow: CoreCourseModuleHandler = {
   getMainComponent: indexScreen,
 };
 
+const download = () => import('./services/forum-download');
+
 /** Keeps a forum on the device. */
 export const forumDownload: CoreCourseModulePrefetchHandler = {
   name: 'AddonModForum',
@@ -23,8 +25,8 @@ export const forumDownload: CoreCourseModulePrefetchHandler = {
   component: 'mod_forum',
   isEnabled: () => true,
   updates: ['configuration', 'introfiles', 'discussions'],
-  download: async ({ id }, courseId, options) =>
-    (await import('./services/forum-download')).downloadForum(id, courseId, options),
+  getDownloadSize: async ({ id }, courseId) => (await download()).getDownloadSize(id, courseId),
+  download: async ({ id }, courseId, options) => (await download()).downloadForum(id, courseId, options),
 };
 
 /** Addresses of discussions, and of single posts in them. */

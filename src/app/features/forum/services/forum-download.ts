@@ -3,9 +3,10 @@ import { introFilesOf } from '@/core/courses/services/activity-records';
 import { CoreUser } from '@/features/user';
 import { CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import type { CoreFileSizeSum } from '@/services/utils/dom';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreFilepool } from '@/singletons/companions';
+import { CoreFilepool, CorePluginFile } from '@/singletons/companions';
 import { AddonModForum } from './forum';
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
 
@@ -31,15 +32,29 @@ export async function downloadForum(
   courseId: number,
   options: Required<CoreReadOptions>,
 ): Promise<CoreWSFileRecord[]> {
-  const forums = AddonModForum.instance;
-  const forum = await forums.getForum(courseId, cmId, options);
-  const files = introFilesOf(forum);
-
-  await Promise.all([
+  const forum = await AddonModForum.instance.getForum(courseId, cmId, options);
+  const [posts] = await Promise.all([
+    readPosts(forum, options),
     readWhatWritersNeed(forum, options),
     ignoreErrors(CoreUser.instance.getUserPreference('forum_displaymode', options)),
   ]);
 
+  // The same faces look out of many forums, so they belong to none: they stay when this one is deleted.
+  const faces = new Set(posts.flatMap(({ author }) => author.profileimageurl ?? []));
+  const pictures = [...faces].filter((url) => url.includes('/pluginfile.php/')).map((fileurl) => ({ fileurl }));
+  await ignoreErrors(CoreFilepool.instance.addFilesToQueue(options.siteId, pictures));
+  return filesOf(forum, posts);
+}
+
+/** What a download would fetch beside texts. Only the posts themselves tell. */
+export async function getDownloadSize(cmId: number, courseId: number): Promise<CoreFileSizeSum> {
+  const forum = await AddonModForum.instance.getForum(courseId, cmId);
+  return CorePluginFile.instance.getFilesDownloadSize(filesOf(forum, await readPosts(forum)));
+}
+
+async function readPosts(forum: AddonModForumRecord, options?: CoreReadOptions): Promise<AddonModForumPost[]> {
+  const forums = AddonModForum.instance;
+  const all: AddonModForumPost[] = [];
   const [{ value: order }] = forums.getSortOrders();
   for (let page = 0, more = true; more; page++) {
     const { discussions, canLoadMore } = await forums.getDiscussions(forum, order, page, options);
@@ -48,17 +63,17 @@ export async function downloadForum(
       const read = await Promise.all(
         some.map(({ discussion }) => forums.getDiscussionPosts(discussion, forum, options)),
       );
-      files.push(...read.flatMap(({ posts }) => posts.flatMap(filesOf)));
+      all.push(...read.flatMap(({ posts }) => posts));
     }
     more = canLoadMore;
   }
-  return [...new Map(files.map((file) => [file.fileurl, file])).values()];
+  return all;
 }
 
-function filesOf({ message, attachments, author }: AddonModForumPost): CoreWSFileRecord[] {
-  const embedded = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(message);
-  // Faces too, except the drawing for those who have none.
-  const { profileimageurl: fileurl } = author;
-  const face = fileurl?.includes('/pluginfile.php/') ? [{ fileurl }] : [];
-  return [...embedded, ...face, ...attachments.filter((file): file is CoreWSFileRecord => !isFileEntry(file))];
+function filesOf(forum: AddonModForumRecord, posts: readonly AddonModForumPost[]): CoreWSFileRecord[] {
+  const files = posts.flatMap(({ message, attachments }) => [
+    ...CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(message),
+    ...attachments.filter((file): file is CoreWSFileRecord => !isFileEntry(file)),
+  ]);
+  return [...new Map([...introFilesOf(forum), ...files].map((file) => [file.fileurl, file])).values()];
 }

@@ -1,6 +1,7 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreApp, CoreFile, CoreFilepool, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually, found } from '@testing/eventually';
@@ -8,7 +9,7 @@ import { signIn } from '@testing/signed-in';
 import { AddonModForumDiscussionPage } from '../pages/discussion/discussion';
 import { AddonModForumNewDiscussionPage } from '../pages/new-discussion/new-discussion';
 import { AddonModForum } from './forum';
-import { readWhatWritersNeed } from './forum-download';
+import { downloadForum, getDownloadSize, readWhatWritersNeed } from './forum-download';
 import { AddonModForumHelper } from './forum-helper';
 import { AddonModForumOffline, FORUM_OUTBOX, discussionChange, replyChange } from './forum-offline';
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
@@ -172,6 +173,19 @@ describe('a forum', () => {
     );
     expect(read.post.message).toContain(languages);
     expect(read.post.message).toContain('src="@@PLUGINFILE@@/low-tide.png"');
+  });
+
+  it('tells before a download how much that is, and leaves the faces in it to other forums', async () => {
+    await open();
+    expect((await getDownloadSize(TALK, COURSE)).size).toBeGreaterThan(1000);
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const files = await downloadForum(TALK, COURSE, { siteId, readingStrategy: ReadingStrategy.OnlyNetwork });
+    await CoreFilepool.instance.addFilesToQueue(siteId, files, 'mod_forum', TALK);
+    expect((await getDownloadSize(TALK, COURSE)).size).toBe(0);
+
+    await CoreFilepool.instance.removeFilesByComponent(siteId, 'mod_forum', TALK);
+    const { author } = (await firstDiscussion()).first;
+    expect(await CoreFilepool.instance.getFileStateByUrl(siteId, author.profileimageurl!)).toBe('downloaded');
   });
 
   it('sorts what it knows when the site is away', async () => {
