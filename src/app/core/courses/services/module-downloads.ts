@@ -103,7 +103,13 @@ export class CoreCourseModuleDownloads {
       modules.map(async (module) => {
         const handler = this.findHandler(module);
         const files = handler?.hasContents ? filesOf(module) : [];
-        const others = await handler?.getDownloadSize?.(module, courseId);
+        const others = await handler?.getDownloadSize?.(module, courseId).catch((error: unknown) => {
+          if (!CoreApp.instance.isOnline()) {
+            throw error;
+          }
+          // One activity that the site can't read must not keep the others from being downloaded.
+          return { size: 0, total: false };
+        });
         return {
           size: files.reduce((sum, { filesize }) => sum + (filesize ?? 0), others?.size ?? 0),
           total: files.every(({ filesize }) => filesize !== undefined) && others?.total !== false,
