@@ -2,6 +2,7 @@ import type { CoreSite } from '@/classes/site';
 import { CoreApp, CoreDomUtils, CoreFile, CoreFileHelper, CoreFilepool, CoreUtils } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
 
@@ -74,6 +75,18 @@ describe('CoreFileHelper', () => {
     await open({ ...file('empty.txt'), timemodified: 2 });
     expect(opened).toEqual(['local empty', 'local empty']);
     await expect(open(file('1 MB.bin'))).rejects.toBeDefined();
+  });
+
+  it('opens the old copy while the new one waits for the network', async () => {
+    await open(file('empty.txt'));
+    vi.spyOn(CoreApp.instance, 'isOnline').mockReturnValue(false);
+    for (const name of ['empty.txt', '1 MB.bin']) {
+      void CoreFilepool.instance.addToQueueByUrl(site.getId(), file(name).fileurl, undefined, undefined, 2);
+      await eventually(async () => expect(await state(name)).toBe('downloading'));
+    }
+    await open(file('empty.txt'));
+    expect(opened).toEqual(['local empty', 'local empty']);
+    await expect(open(file('1 MB.bin'))).rejects.toThrow("can't be reached");
   });
 
   it('says when the device has no room for the file', async () => {

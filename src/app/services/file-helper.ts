@@ -134,7 +134,9 @@ export class CoreFileHelperProvider {
       return storedUrl();
     }
     if (!isOnline && !this.isStateDownloaded(state)) {
-      throw translatedError('core.networkerrormsg');
+      // While a newer version waits for the network, the old copy is still there.
+      const copy = ignoreErrors(CoreFilepool.instance.getInternalUrlByUrl(siteId, fileUrl));
+      return (await copy) ?? Promise.reject(translatedError('core.networkerrormsg'));
     }
     onProgress?.({ calculating: true });
 

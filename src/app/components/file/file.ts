@@ -138,7 +138,9 @@ export class CoreFileComponent implements OnInit, OnDestroy {
       this.openDirectly(file.fileurl ?? '');
       return;
     }
-    if (!CoreApp.instance.isOnline() && !CoreFileHelper.instance.isStateDownloaded(this.state() ?? '')) {
+    // What waits for its download may have an older copy: the helper looks.
+    const mayBeHere = this.state() === CoreConstants.DOWNLOADING;
+    if (!CoreApp.instance.isOnline() && !mayBeHere && !CoreFileHelper.instance.isStateDownloaded(this.state() ?? '')) {
       void CoreDomUtils.instance.showErrorModal('core.networkerrormsg', true);
       return;
     }
