@@ -41,8 +41,15 @@ async function serve(path, request) {
   return answerWithFile(request, file, (type) => {
     // Whatever can run scripts gets no rights of the app, in a tab of its own and in a frame: it may be anybody's work.
     const sandbox = { 'content-security-policy': 'sandbox allow-scripts allow-forms allow-popups' };
-    return /html|xml/.test(type) ? sandbox : {};
+    return { 'content-disposition': nameToSave(file.name), ...(/html|xml/.test(type) ? sandbox : {}) };
   });
+}
+
+/** Files of sites are stored with a digest behind their name, which means nothing to who saves one. */
+function nameToSave(name) {
+  const [, start = name, ending = ''] = /^(.+)_[0-9a-f]{32}(\.\w+)?$/.exec(name) ?? [];
+  const own = start.toLowerCase().endsWith(ending) ? start : start + ending;
+  return `inline; filename*=UTF-8''${encodeURIComponent(own).replace(/['()]/g, escape)}`;
 }
 
 /** The app's files are the folder "files"; its databases lie beside it and are never served. */

@@ -9,7 +9,7 @@ import {
   FileTransferError,
 } from '@/device/file-transfer';
 import { parseJSON } from '@/services/utils/text/json';
-import { CoreFile } from '@/singletons/companions';
+import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import { isFileError } from './file-errors';
 
 /** What every failure but an abort gets in a browser, which doesn't tell them apart. */
@@ -172,7 +172,14 @@ function setHeaders(request: XMLHttpRequest, headers: Record<string, string>): v
 
 /** Some sites refuse a file with the status of a success. The reason must not be stored in the file's place. */
 async function isRefusal(source: string, reply: Blob): Promise<boolean> {
-  if (!source.includes('pluginfile.php') || !reply.type.startsWith('application/json') || reply.size > 10_000) {
+  if (!source.includes('pluginfile.php')) {
+    return false;
+  }
+  if (reply.type.startsWith('text/html')) {
+    const expected = CoreMimetypeUtils.instance.getMimeType(CoreMimetypeUtils.instance.guessExtensionFromUrl(source));
+    return !!expected && !/^text|html/.test(expected);
+  }
+  if (!reply.type.startsWith('application/json') || reply.size > 10_000) {
     return false;
   }
   const body = await parseResponse(reply);

@@ -63,6 +63,8 @@ describe('files on their way', () => {
     ['data.json', 'copy.gdoc', 'copy.gdoc'],
     ['data.json', 'copy', 'copy.json'],
     ['report.pdf', 'copy.txt', 'copy.txt'],
+    ['notebook.ipynb', 'copy', 'copy.ipynb'],
+    ['notebook.ipynb', 'copy.ipynb', 'copy.ipynb'],
   ])('%s, stored as %s, becomes %s', async (source, path, expected) => {
     await CoreFile.instance.writeFile(`transfers/${source}`, 'x');
     const { itemid, filename } = await upload(source);

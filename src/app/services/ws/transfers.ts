@@ -22,6 +22,14 @@ const DOUBTFUL_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
 /** A transfer without a sign of life for so many ms counts as cut: a dead connection would hold it up for ever. */
 const SILENCE_LIMIT = 120_000;
 
+/** By these a site says that it doesn't know the type: then the file's own name tells more. */
+const TYPES_OF_ANYTHING = [
+  'document/unknown',
+  'application/octet-stream',
+  'application/x-forcedownload',
+  'application/forcedownload',
+];
+
 /** Moves files between sites and the device. */
 export class CoreWSTransfers {
   constructor(
@@ -71,12 +79,16 @@ export class CoreWSTransfers {
     }
 
     const mimetype = await this.remoteFiles.getRemoteFileMimeType(url);
-    const remoteExtension = mimetype ? mimetypes.getExtension(mimetype, url) : undefined;
+    const remoteExtension = TYPES_OF_ANYTHING.includes(mimetype)
+      ? endingOf(url)
+      : mimetypes.getExtension(mimetype, url);
     if (!remoteExtension || (extension && mimetype === 'application/json')) {
       return { path, extension };
     }
     const name = extension ? mimetypes.removeExtension(path) : path;
-    return { path: `${name}.${remoteExtension}`, extension: remoteExtension };
+    // An earlier copy of the file may have told the path, with its ending.
+    const isComplete = name.endsWith(`.${remoteExtension}`);
+    return { path: isComplete ? name : `${name}.${remoteExtension}`, extension: remoteExtension };
   }
 
   async uploadFile(
@@ -171,6 +183,11 @@ async function runTransfer<Result>(
   } finally {
     clearTimeout(silence);
   }
+}
+
+/** Of the file's name, in lower case; also one that no table knows. */
+function endingOf(url: string): string | undefined {
+  return /\/[^/?#]*\.([a-z0-9]{1,10})(?=[?#]|$)/i.exec(url)?.[1].toLowerCase();
 }
 
 /** Failed transfers carry the whole address, with its token. Only their code and status may be written down. */
