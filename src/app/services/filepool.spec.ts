@@ -179,6 +179,21 @@ describe('CoreFilepool', () => {
     ).toBe(0);
   });
 
+  it('does not take a web page for a picture', async () => {
+    await demo.control({ faults: [{ kind: 'html', path: 'pluginfile', times: 0 }] });
+    const { fileurl } = siteFile(demo, SiteFolder.RICH_PAGE, 'wide.png');
+    await expect(pool().downloadUrl(siteId, fileurl)).rejects.toBeInstanceOf(FileTransferError);
+    expect(await pool().getFileStateByUrl(siteId, fileurl)).toBe('notdownloaded');
+  });
+
+  it('gives a file its own name when the user saves it', async () => {
+    const { fileurl } = siteFile(demo, SiteFolder.AWKWARD_NAMES, '作业.txt');
+    const stored = await fetch(await pool().downloadUrl(siteId, fileurl));
+    expect(stored.headers.get('content-disposition')).toBe(
+      `inline; filename*=UTF-8''${encodeURIComponent('作业.txt')}`,
+    );
+  });
+
   it('never loses a file that is queued while the last one ends', async () => {
     for (const file of smallFiles(demo).slice(0, 15)) {
       await pool().addToQueueByUrl(siteId, file.fileurl);
@@ -373,6 +388,12 @@ describe('CoreFilepool', () => {
       expect(seen).toEqual(['downloading', 'outdated']);
       expect(await pool().getPackageData(siteId, component, 9)).toMatchObject({ extra: 'kept', downloadTime: null });
       await expect(pool().downloadOrPrefetchFiles(siteId, files, true)).rejects.toThrow("couldn't be downloaded");
+    });
+
+    it('is whole without a picture that its text shows in vain', async () => {
+      const { fileurl } = sizes('missing.bin');
+      await pool().addFilesToQueue(siteId, [{ fileurl }, sizes('empty.txt')], component, 9);
+      expect(await pool().getFilesByComponent(siteId, component, 9)).toHaveLength(1);
     });
 
     it('is not there when its data was deleted while it was fetched', async () => {

@@ -5,7 +5,7 @@ import { translatedError } from '@/classes/translated-error';
 import type { DeviceTransferProgress } from '@/device/file-transfer';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreSites, CoreTimeUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { concatenatePaths } from '@/singletons/paths';
@@ -356,10 +356,23 @@ export class FilepoolPackages {
         try {
           await this.fetchFile(siteId, file, prefetch, ignoreStale, component, componentId, dirPath);
         } catch (error) {
+          if (!file.filename && (await this.isGone(siteId, file))) {
+            // A picture that a text shows in vain, also online: without it nothing is missing.
+            return;
+          }
           // The queue gives no reason, and without one a failure would count as success here.
           throw error || translatedError('core.errordownloading');
         }
       }),
+    );
+  }
+
+  /** Whether the site says that it has no such file. */
+  protected async isGone(siteId: string, { fileurl = '' }: CoreWSFileRecord): Promise<boolean> {
+    const address = (await this.files.fixPluginfileURL(siteId, fileurl)).fileurl;
+    return CoreWS.instance.performHead(address).then(
+      () => false,
+      (error: unknown) => (error as { status?: number } | undefined)?.status === 404,
     );
   }
 
