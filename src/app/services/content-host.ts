@@ -43,11 +43,12 @@ export class CoreContentHostProvider {
   private readonly isRefused = signal(false);
 
   constructor() {
-    // After a tap, browsers let pages in frames lead the whole window away. Where it can lose something, they ask.
+    // After a tap, browsers let pages in frames lead the whole window away. Where it can lose something, they ask; and
+    // while a web page has the focus, since then it may be the page that leads away.
     fromEvent(window, 'beforeunload')
       .pipe(takeUntilDestroyed())
       .subscribe((event) => {
-        if (this.sources.size) {
+        if (this.sources.size || document.activeElement?.matches('.core-iframe')) {
           event.preventDefault();
         }
       });

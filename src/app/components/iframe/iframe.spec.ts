@@ -42,6 +42,17 @@ describe('A frame', () => {
     await eventually(() => expect(loads).toEqual(['The inner frame', 'A page in a frame', 'The inner frame']));
   });
 
+  it('lets no web page lead the window away unasked while the user is busy in it', async () => {
+    const leaves = (): boolean => dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    const fixture = show({ src: `${demoSite().url}/frames/inner.html` });
+    expect(leaves()).toBe(true);
+    // It takes the focus once its page is there.
+    await eventually(() => {
+      frameOf(fixture)?.focus();
+      expect(leaves()).toBe(false);
+    });
+  });
+
   it('plays a video of the video service from its own page', async () => {
     const fixture = show({ src: 'https://www.youtube.com/watch?v=abcdefghijk&t=1h2m3s', allowFullscreen: '1' });
     await eventually(() => expect(frameOf(fixture)?.src).toMatch(/\/embed\/abcdefghijk\?start=3723$/));
