@@ -107,7 +107,7 @@ describe('outside the app', () => {
         CoreUtils.instance.openInBrowser(url);
       }
       CoreUtils.instance.openInBrowser('https://s');
-      expect(browser.asked).toEqual([{ url: 'https://s', target: '_system', options: undefined }]);
+      expect(browser.asked).toEqual([{ url: 'https://s/', target: '_system', options: undefined }]);
       await answerAlert('OK');
     });
   });
@@ -201,16 +201,29 @@ describe('outside the app', () => {
       CoreUtils.instance.openInBrowser('https://s');
       expect(open).not.toHaveBeenCalled();
       await answerAlert('Open');
-      await eventually(() => expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]));
+      await eventually(() => expect(open.mock.calls).toEqual([['https://s/', '_system', 'noopener']]));
     });
 
     it('opens pages that cannot lead the app elsewhere', async () => {
       const open = (window.open = vi.fn());
       setLastTap(true);
-      CoreUtils.instance.openInBrowser('https://s');
+      // Written in a hurry. Browsers read both as "https://s/a", or, next to the app's own address, as a page of the app.
+      CoreUtils.instance.openInBrowser(' https://s/a');
+      CoreUtils.instance.openInBrowser('https:/s/a');
       CoreUtils.instance.openInBrowser('javascript:alert(1)');
-      expect(open.mock.calls).toEqual([['https://s', '_system', 'noopener']]);
+      expect(open.mock.calls).toEqual(Array(2).fill(['https://s/a', '_system', 'noopener']));
       await answerAlert('OK');
+    });
+
+    it('writes an e-mail without the question whether unsaved work may be lost', () => {
+      const ask = (event: Event): void => event.preventDefault();
+      window.addEventListener('beforeunload', ask);
+      onTestFinished(() => window.removeEventListener('beforeunload', ask));
+      // Browsers think that such an address leads away from the app.
+      const leaves = vi.fn(() => dispatchEvent(new Event('beforeunload', { cancelable: true })));
+      window.open = () => (leaves(), null);
+      CoreUtils.instance.openInBrowser('mailto:teacher@s');
+      expect(leaves.mock.results).toEqual([{ type: 'return', value: true }]);
     });
   });
 });

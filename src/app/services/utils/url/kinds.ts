@@ -45,9 +45,6 @@ export function getUrlProtocol(url: string): string | undefined {
   return /^([^/:.?]+):\/\//.exec(url)?.[1];
 }
 
-// Browsers ignore blanks and controls before and inside a scheme.
-const ignoredByBrowsers = /[\u0000-\u0020\u007f-\u00a0]/g;
-
 const openableSchemes = ['http', 'https', 'mailto', 'tel', 'sms', 'geo', 'market', 'itms-apps'];
 
 /**
@@ -55,6 +52,7 @@ const openableSchemes = ['http', 'https', 'mailto', 'tel', 'sms', 'geo', 'market
  * would run with the rights of the app, next to the tokens of all its sites.
  */
 export function isOpenableUrl(url: string): boolean {
-  const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(url.replace(ignoredByBrowsers, ''))?.[1];
-  return !!scheme && (openableSchemes.includes(scheme.toLowerCase()) || isLocalFileUrl(url));
+  // Read as browsers do, who ignore letter case, and blanks before and inside the scheme.
+  const scheme = URL.parse(url)?.protocol.slice(0, -1);
+  return !!scheme && (openableSchemes.includes(scheme) || isLocalFileUrl(url));
 }

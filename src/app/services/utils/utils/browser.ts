@@ -18,6 +18,26 @@ export async function openAfterTap(question: string, open: () => void): Promise<
   await ignoreErrors(CoreDomUtils.instance.showConfirm(translate.instant(question), undefined, button).then(open));
 }
 
+/** An address for another program is being opened. */
+let opensProgram = false;
+
+// The first listener of all: the pages that ask before the window closes come later.
+window.addEventListener('beforeunload', (event) => {
+  if (opensProgram) {
+    event.stopImmediatePropagation();
+  }
+});
+
+/**
+ * Opens an address for another program, such as that for mail. In a window of its own it would leave that behind, empty;
+ * in that of the app, browsers think that the app is being left, and would ask whether its unsaved work may be lost.
+ */
+function openProgram(address: string): void {
+  opensProgram = true;
+  window.open(address, '_self');
+  setTimeout(() => (opensProgram = false), 1000);
+}
+
 /** Opens pages outside the app's own screens, and tells the client what happens there. */
 export class CoreBrowserWindows {
   /** The window opened last, closed or not. */
@@ -25,19 +45,20 @@ export class CoreBrowserWindows {
 
   /** Opens a page in a window over the app. Files of the device go to `openFile`. */
   openInApp(url: string, options: InAppBrowserOptions = {}): InAppBrowserWindow | undefined {
-    if (!url || this.isRefused(url)) {
+    const address = this.check(url);
+    if (!address) {
       return undefined;
     }
 
     options['usewkwebview'] = 'yes';
     options['enableViewPortScale'] ??= 'yes';
     options['allowInlineMediaPlayback'] ??= 'yes';
-    if (CoreApp.instance.isIOS() && url.startsWith('file://')) {
+    if (CoreApp.instance.isIOS() && address.startsWith('file://')) {
       // The address of a file tells the user nothing. On Android the toolbar would go with it.
       options['location'] ??= 'no';
     }
 
-    const opened = (this.iabInstance = InAppBrowser.instance.create(url, '_blank', options));
+    const opened = (this.iabInstance = InAppBrowser.instance.create(address, '_blank', options));
     if (CoreApp.instance.isMobile()) {
       this.reportEvents(opened);
     }
@@ -75,28 +96,34 @@ export class CoreBrowserWindows {
 
   /** Opens a page in the system's browser. Files of the device go to `openFile`. */
   openInBrowser(url: string): void {
-    if (!url || this.isRefused(url)) {
+    const address = this.check(url);
+    if (!address) {
       return;
     }
     const { hasBeenActive = false, isActive = true } = navigator.userActivation ?? {};
     if (CoreApp.instance.isMobile()) {
-      window.open(url, '_system');
-    } else if (isHttpURL(url) && hasBeenActive && !isActive) {
+      window.open(address, '_system');
+    } else if (!isHttpURL(address)) {
+      openProgram(address);
+    } else if (hasBeenActive && !isActive) {
       // With "noopener" nothing tells afterwards that the window was blocked.
-      void openAfterTap('core.openinbrowser', () => window.open(url, '_system', 'noopener'));
+      void openAfterTap('core.openinbrowser', () => window.open(address, '_system', 'noopener'));
     } else {
-      // Without "noopener" the page could lead the app's own window to a false sign-in. An address for another program,
-      // such as that for mail, would leave an empty window behind.
-      window.open(url, isHttpURL(url) ? '_system' : '_self', 'noopener');
+      // Without "noopener" the page could lead the app's own window to a false sign-in.
+      window.open(address, '_system', 'noopener');
     }
   }
 
-  private isRefused(url: string): boolean {
-    const refused = !isOpenableUrl(url);
-    if (refused) {
+  /**
+   * The address as browsers read it: left to them, "https:/a" would lead to a page of the app's own host. Nothing, and a
+   * message for the user, if it must not be opened.
+   */
+  private check(url: string): string | undefined {
+    if (url && !isOpenableUrl(url)) {
       void CoreDomUtils.instance.showErrorModal('core.errorinvalidlink', true);
+      return undefined;
     }
-    return refused;
+    return URL.parse(url)?.href;
   }
 
   closeInAppBrowser(): void {
