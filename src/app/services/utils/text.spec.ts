@@ -117,8 +117,14 @@ describe('texts in several languages', () => {
     ['en', '<span lang="en">two\nlines</span>', '<span lang="en">two\nlines</span>'],
     ['pt-br', `${en}<span lang="pt_br">Olá</span>`, 'Hello'],
     ['en', `<span lang="en">$&</span>${es}`, '$&'],
+    ['en', '<span lang="en">Hi</span>\n<span lang="es">Hola</span>', 'Hi\n'],
   ])('for %s keep of %j', (language, text, kept) => {
     expect(keepLanguage(text, language)).toBe(kept);
+  });
+
+  it('keep words of other languages in their sentence', () => {
+    const lesson = 'The <span lang="es">marea</span> is the <span lang="fr">marée</span>, in German <span lang="de">';
+    expect(keepLanguage(`${lesson}Tide</span>.`, 'de')).toBe(`${lesson}Tide</span>.`);
   });
 });
 
