@@ -287,6 +287,23 @@ describe('Text of a site', () => {
       expect(isShort()).toBe(true);
     });
 
+    it('shows what the keyboard reaches, from its beginning on', async () => {
+      await show(long, { maxHeight: 60, fullOnClick: true });
+      expect(isShort()).toBe(true);
+      find('a').focus();
+      await eventually(() => expect([isShort(), element().scrollTop]).toEqual([false, 0]));
+    });
+
+    it('stays as it is while words are marked to be copied', async () => {
+      await show(long, { maxHeight: 60 });
+      getSelection()!.selectAllChildren(find('p'));
+      find('p').click();
+      expect(isShort()).toBe(true);
+      getSelection()!.empty();
+      find('p').click();
+      expect(isShort()).toBe(false);
+    });
+
     it('stays as it is when a tooltip in it is opened', async () => {
       const open = vi.spyOn(CoreOverlays, 'openPopover').mockResolvedValue({} as HTMLIonPopoverElement);
       await show(`<b data-toggle="tooltip" title="Twice a day">Tides</b>${long}`, { maxHeight: 80 });

@@ -265,8 +265,17 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     this.element.classList.toggle('core-expand-in-fullview', this.isOn(this.fullOnClick()));
     this.element.classList.add('core-text-formatted', 'core-shortened');
     this.element.style.maxHeight = `${maxHeight * textScale()}px`;
+    this.element.addEventListener('scroll', this.showScrolledTo);
     this.showMoreDisplayed = true;
   }
+
+  /** Keys and searches also reach what is cut off. Scrolled there, the text would not find back to its beginning. */
+  private readonly showScrolledTo = (): void => {
+    if (this.element.classList.contains('core-shortened') && this.element.scrollTop) {
+      this.element.classList.remove('core-shortened');
+      document.activeElement?.scrollIntoView({ block: 'nearest' });
+    }
+  };
 
   private hideShowMore(): void {
     this.element.querySelector(':scope > .core-show-more')?.remove();
@@ -278,7 +287,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   protected elementClicked(event: Event): void {
     const text = this.text()?.trim();
     const fullOnClick = this.isOn(this.fullOnClick());
-    if (event.defaultPrevented || !text || (!fullOnClick && !this.showMoreDisplayed)) {
+    if (event.defaultPrevented || !text || (!fullOnClick && !this.showMoreDisplayed) || this.isBeingMarked()) {
       return;
     }
     event.preventDefault();
@@ -298,6 +307,12 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       instanceId: this.instanceId,
       courseId: this.courseId(),
     });
+  }
+
+  /** Whoever marks words with the mouse, to copy them, ends with a click too. */
+  private isBeingMarked(): boolean {
+    const selection = getSelection();
+    return !!selection && !selection.isCollapsed && selection.containsNode(this.element, true);
   }
 
   private viewImage(image: HTMLImageElement): void {

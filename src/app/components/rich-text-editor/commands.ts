@@ -59,9 +59,17 @@ export class CoreEditorCaret {
     const { range } = this;
     const isThere = this.remember();
     this.area.focus({ preventScroll: true });
-    if (!isThere && range && this.area.contains(range.commonAncestorContainer)) {
-      getSelection()?.removeAllRanges();
-      getSelection()?.addRange(range);
+    if (isThere) {
+      return;
+    }
+    const selection = getSelection();
+    if (range && this.area.contains(range.commonAncestorContainer)) {
+      selection?.removeAllRanges();
+      selection?.addRange(range);
+    } else if (this.area.textContent) {
+      // Whoever comes to a text goes on with it.
+      selection?.selectAllChildren(this.area);
+      selection?.collapseToEnd();
     }
   }
 

@@ -1,4 +1,4 @@
-import { cleanHtmlToFragment } from '@/services/utils/dom/clean-html';
+import { cleanHtmlToFragment, findDocument } from '@/services/utils/dom/clean-html';
 import {
   ORIGINAL,
   copyAttribute,
@@ -20,7 +20,7 @@ const SHOWN_ATTRIBUTES = ['src', 'poster'] as const;
 
 /** Cleaning narrows down what a frame may do here. Other readers get the frame as its author made it. */
 const FRAME_RIGHTS = ['sandbox', 'allow'] as const;
-const FRAME = 'data-frame';
+const GIVEN_RIGHT = 'data-frame-';
 
 /** Stands on elements that came with a style. The browser's editing gives styles to others. */
 const STYLED = 'data-styled';
@@ -48,8 +48,12 @@ export function editableContent(html: string): DocumentFragment {
   // Before the cleaning, which has to see the addresses that count.
   restoreAddresses(body);
   for (const frame of body.querySelectorAll('iframe')) {
-    frame.setAttribute(FRAME, '');
-    FRAME_RIGHTS.forEach((name) => copyAttribute(frame, name, `${FRAME}-${name}`));
+    FRAME_RIGHTS.forEach((name) => copyAttribute(frame, name, GIVEN_RIGHT + name));
+    if (findDocument(frame)) {
+      // Only the readers on the site see it. Here a link would take its place, for everybody.
+      copyAttribute(frame, 'src', `${ORIGINAL}src`);
+      frame.removeAttribute('src');
+    }
   }
   const content = cleanHtmlToFragment(body.innerHTML);
   content.querySelectorAll('img, video, audio, source, track').forEach(setFilesAside);
@@ -64,6 +68,7 @@ export function pastedContent(data: DataTransfer): { html: string; isWithoutPict
   }
   const holder = document.createElement('div');
   holder.append(editableContent(html));
+  makeLists(holder);
   holder.querySelectorAll<HTMLElement>('[style]').forEach(dropForeignStyle);
   // Text processors leave their pictures on this device, out of reach for everybody.
   const unreachable = holder.querySelectorAll('img:not([src])');
@@ -84,6 +89,38 @@ export function pastedContent(data: DataTransfer): { html: string; isWithoutPict
     html: isLong ? `<div>${holder.innerHTML}</div>` : holder.innerHTML,
     isWithoutPictures: !!unreachable.length,
   };
+}
+
+/** Some text processors write the entries of a list as paragraphs, each of which begins with its sign. */
+function makeLists(holder: HTMLElement): void {
+  let lists: HTMLElement[] = [];
+  for (const entry of holder.querySelectorAll('p[style*="mso-list:"]')) {
+    const sign = entry.querySelector('[style*="mso-list:Ignore"]');
+    if (!sign) {
+      continue;
+    }
+    const level = Number(/ level(\d)/.exec(entry.getAttribute('style') ?? '')?.[1] ?? 1);
+    const kind = /^\(?\w+[.)]/.test(sign.textContent.trim()) ? 'ol' : 'ul';
+    if (entry.previousElementSibling !== lists[0]) {
+      lists = [];
+    }
+    lists.splice(lists[level - 1]?.localName === kind ? level : level - 1);
+    while (lists.length < level) {
+      const list = document.createElement(kind);
+      const outer = lists.at(-1);
+      if (outer) {
+        (outer.lastElementChild ?? outer).append(list);
+      } else {
+        entry.before(list);
+      }
+      lists.push(list);
+    }
+    sign.remove();
+    const item = document.createElement('li');
+    item.append(...entry.childNodes);
+    lists.at(-1)!.append(item);
+    entry.remove();
+  }
 }
 
 /** Sizes and colours of the page that the text was copied from may be unreadable here. Bold and slanted words stay. */
@@ -153,11 +190,10 @@ export function textOfArea(area: HTMLElement): string {
   }
   const copy = inertDocument.importNode(area, true);
   restoreAddresses(copy);
-  for (const frame of copy.querySelectorAll(`[${FRAME}]`)) {
-    frame.removeAttribute(FRAME);
+  for (const frame of copy.querySelectorAll('iframe')) {
     FRAME_RIGHTS.forEach((name) => {
-      copyAttribute(frame, `${FRAME}-${name}`, name);
-      frame.removeAttribute(`${FRAME}-${name}`);
+      copyAttribute(frame, GIVEN_RIGHT + name, name);
+      frame.removeAttribute(GIVEN_RIGHT + name);
     });
   }
   copy.querySelectorAll(`[${STYLED}]`).forEach((element) => element.removeAttribute(STYLED));
@@ -170,6 +206,12 @@ export function textOfArea(area: HTMLElement): string {
   rename(copy, 'b', 'strong');
   rename(copy, 'i', 'em');
   return withoutTokens(copy.innerHTML);
+}
+
+/** What was written as source. Who writes without any markup gets the lines that they see. */
+export function textOfSource(source: string): string {
+  const { hasHTMLTags, replaceNewLines } = CoreTextUtils.instance;
+  return withoutTokens(hasHTMLTags(source) ? source : replaceNewLines(source, '<br>'));
 }
 
 /** A site refuses its files without a token. So nothing asks for them by their plain addresses. */

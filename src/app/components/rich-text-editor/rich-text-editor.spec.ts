@@ -116,9 +116,12 @@ describe('Rich text editor', () => {
 
     document.execCommand('selectAll');
     document.execCommand('delete');
+    document.execCommand('delete');
     expect(control.value).toBe('');
     await screen.whenStable();
     expect(getComputedStyle(area(), '::before').content).toBe('"Your message"');
+    await type('Once more');
+    expect(control.value).toBe('<p>Once more</p>');
   });
 
   it('shows what the screen sets, without calling that a change', async () => {
@@ -233,6 +236,16 @@ describe('Rich text editor', () => {
     expect([source().value, control.value]).toEqual(['<h3>two</h3>', '<h3>two</h3>']);
   });
 
+  it('keeps the lines of who writes plain text', async () => {
+    await CoreConfig.instance.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 0);
+    const { control } = await open();
+    await type('one\ntwo');
+    expect([source().value, control.value]).toEqual(['one\ntwo', 'one<br>two']);
+    control.setValue('');
+    await screen.whenStable();
+    expect(source().value).toBe('');
+  });
+
   it('runs nothing of a text that somebody else wrote', async () => {
     const hacked = vi.fn();
     Object.assign(window, { hacked });
@@ -255,6 +268,21 @@ describe('Rich text editor', () => {
         '<b style="font-weight:normal"><p><span style="font-weight:400">a</span> <span style="font-weight:700">b</span> <span style="font-style:italic">c</span></p></b>',
       pasted: '<p>a <strong>b</strong> <em>c</em></p>',
     },
+    {
+      name: 'lists that are paragraphs with signs',
+      copied: [
+        ['level1', '·', 'a'],
+        ['level2', '1.', 'b'],
+        ['level1', '·', 'c'],
+        ['level1', '2)', 'd'],
+      ]
+        .map(
+          ([level, sign, text]) =>
+            `<p style='mso-list:l0 ${level} lfo1'><span style='mso-list:Ignore'>${sign}<span>&nbsp; </span></span>${text}</p>\n`,
+        )
+        .join(''),
+      pasted: '<ul><li>a<ol><li>b</li></ol></li><li>c</li></ul><ol><li>d</li></ol>',
+    },
   ])('takes over from a text processor $name', async ({ copied, pasted }) => {
     const { control } = await open();
     area().focus();
@@ -264,13 +292,16 @@ describe('Rich text editor', () => {
     expect(control.value).toBe(pasted);
   });
 
-  it('leaves a frame the rights that its author gave it', async () => {
-    const { control } = await open('<iframe src="https://video.example/1" allow="camera"></iframe><p>a</p>');
-    expect(area().querySelector('iframe')?.getAttribute('sandbox')).toBeTruthy();
-    select(area().lastChild!);
-    await type('b');
-    expect(control.value).toBe('<iframe src="https://video.example/1" allow="camera"></iframe><p>b</p>');
-  });
+  it.each(['src="https://video.example/1" allow="camera"', 'width="300" src="https://files.example/1.pdf"'])(
+    'leaves a frame as its author made it: %s',
+    async (attributes) => {
+      const { control } = await open(`<iframe ${attributes}></iframe><p>a</p>`);
+      expect(area().querySelector('iframe')?.getAttribute('sandbox')).toBeTruthy();
+      select(area().lastChild!);
+      await type('b');
+      expect(control.value).toBe(`<iframe ${attributes}></iframe><p>b</p>`);
+    },
+  );
 
   describe('on a site', () => {
     let demo: DemoSite;

@@ -18,11 +18,18 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLongPressDirective } from '@/directives/long-press';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
-import { withoutTokens } from '@/services/utils/dom/plain-addresses';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreEditorCaret, CoreEditorCommand } from './commands';
-import { CoreEditedFiles, dropFrozenStyles, fillArea, pastedContent, showFiles, textOfArea } from './content';
+import {
+  CoreEditedFiles,
+  dropFrozenStyles,
+  fillArea,
+  pastedContent,
+  showFiles,
+  textOfArea,
+  textOfSource,
+} from './content';
 import { CoreTextDraft } from './drafts';
 import { CoreRichTextToolbarComponent } from './toolbar';
 
@@ -96,8 +103,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     ]);
   });
 
-  /** A text that did not come from the editable area, and so has to get into it. */
-  private readonly given = signal({ text: '' });
+  /** Changes when a text was not written in the field, and so has to get into it. */
+  private readonly given = signal({});
   private readonly editor = viewChild<ElementRef<HTMLElement>>('editor');
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');
   private readonly textarea = viewChild<ElementRef<HTMLTextAreaElement>>('textarea');
@@ -125,10 +132,15 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     });
     effect(() => {
       const area = this.editor()?.nativeElement;
-      const { text } = this.given();
+      const source = this.textarea()?.nativeElement;
+      this.given();
+      // Who types fast goes on in the old area until the new one is there.
+      const text = untracked(this.text);
       this.caret = area && new CoreEditorCaret(area);
       if (area) {
         untracked(() => this.fill(area, text));
+      } else if (source) {
+        source.value = text;
       }
     });
 
@@ -183,11 +195,12 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     if (area) {
       dropFrozenStyles(area);
     }
-    const text = area ? textOfArea(area) : withoutTokens(this.textarea()?.nativeElement.value ?? '');
+    const text = area ? textOfArea(area) : textOfSource(this.textarea()?.nativeElement.value ?? '');
     if (text !== this.text()) {
       this.setText(text);
       this.tell(text);
     }
+    this.beginParagraph();
     this.updateToolbarStyles();
   }
 
@@ -229,7 +242,6 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   /** Goes over to the source of the text, or back. */
   protected toggleEditor(): void {
-    this.given.set({ text: this.text() });
     this.rteEnabled.update((enabled) => !enabled);
     afterNextRender(() => this.focusRTE(), { injector: this.injector });
   }
@@ -244,16 +256,9 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   protected enterArea(): void {
     this.showToolbar();
-    const area = this.editor()?.nativeElement;
     document.execCommand('defaultParagraphSeparator', false, 'p');
     document.execCommand('styleWithCSS', false, 'false');
-    if (area && !area.hasChildNodes()) {
-      // Otherwise the first line would be the only one without a paragraph.
-      const paragraph = document.createElement('p');
-      paragraph.append(document.createElement('br'));
-      area.append(paragraph);
-      getSelection()?.setPosition(paragraph, 0);
-    }
+    this.beginParagraph();
   }
 
   protected leave(event: FocusEvent): void {
@@ -297,7 +302,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   private show(text: string): void {
     this.setText(text);
-    this.given.set({ text });
+    this.given.set({});
   }
 
   private setText(text: string): void {
@@ -314,6 +319,18 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     if (document.activeElement === area) {
       getSelection()?.selectAllChildren(area);
       getSelection()?.collapseToEnd();
+      this.beginParagraph();
+    }
+  }
+
+  /** In an empty area the first line would be the only one without a paragraph. */
+  private beginParagraph(): void {
+    const area = this.editor()?.nativeElement;
+    if (area && document.activeElement === area && !area.hasChildNodes()) {
+      const paragraph = document.createElement('p');
+      paragraph.append(document.createElement('br'));
+      area.append(paragraph);
+      getSelection()?.setPosition(paragraph, 0);
     }
   }
 

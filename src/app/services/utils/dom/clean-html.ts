@@ -117,19 +117,28 @@ function withFramesOnly(html: string): Element {
 
 /** Browsers show no PDF in a frame that is held back: a row opens it instead. */
 function linkToDocument(frame: Element): void {
-  const address = frame.getAttribute(frame.localName === 'object' ? 'data' : 'src') ?? '';
-  const url = URL.parse(address, location.href);
-  // Scripts of older sites get the path of the file as a parameter.
-  const path = (url?.pathname.endsWith('/pluginfile.php') && url.searchParams.get('file')) || url?.pathname;
-  if (!path || !(/\.pdf$/i.test(path) || frame.getAttribute('type') === 'application/pdf')) {
+  const found = findDocument(frame);
+  if (!found) {
     return;
   }
   const link = frame.ownerDocument.createElement('a');
   link.className = 'core-embedded-file';
-  link.setAttribute('href', address);
+  link.setAttribute('href', found.address);
   link.textContent =
-    frame.getAttribute('title')?.trim() || safeDecodeURIComponent(path.slice(path.lastIndexOf('/') + 1));
+    frame.getAttribute('title')?.trim() || safeDecodeURIComponent(found.path.slice(found.path.lastIndexOf('/') + 1));
   frame.replaceWith(link);
+}
+
+/** The PDF that a frame holds. */
+export function findDocument(frame: Element): { address: string; path: string } | undefined {
+  const address = frame.getAttribute(frame.localName === 'object' ? 'data' : 'src') ?? '';
+  const url = URL.parse(address, location.href);
+  if (!url || !/^https?:$/.test(url.protocol)) {
+    return undefined;
+  }
+  // Scripts of older sites get the path of the file as a parameter.
+  const path = (url.pathname.endsWith('/pluginfile.php') && url.searchParams.get('file')) || url.pathname;
+  return /\.pdf$/i.test(path) || frame.getAttribute('type') === 'application/pdf' ? { address, path } : undefined;
 }
 
 const windowOpenCall =
