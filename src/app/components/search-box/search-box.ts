@@ -69,6 +69,10 @@ export class CoreSearchBoxComponent implements OnInit {
     this.searched.set(text);
     this.historyShown.set(false);
     this.onSubmit.emit(text);
+    if (matchMedia('(pointer: coarse)').matches) {
+      // The keyboard of a phone would cover what is found.
+      (document.activeElement as HTMLElement | null)?.blur();
+    }
 
     // The search itself doesn't depend on its history.
     await ignoreErrors(CoreSearchHistory.instance.saveSearch(this.searchArea(), text));
