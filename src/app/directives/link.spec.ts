@@ -91,6 +91,8 @@ describe('A link', () => {
     ['//other.example/x', 'http://other.example/x'],
     ['https://other.example/100%25?a=%20b', 'https://other.example/100%25?a=%20b'],
     ['mailto:office@harbour.example', 'mailto:office@harbour.example'],
+    ['sms:+441234', 'sms:+441234'],
+    ['TEL:112', 'TEL:112'],
   ])('to %s opens the right page in the browser', async (href, url) => {
     await tap({ href, capture: true });
     await eventually(() => expect(opened).toEqual([['browser', url.replace('SITE', demo.url)]]));

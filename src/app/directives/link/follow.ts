@@ -127,7 +127,7 @@ function opensInApp(openIn: string | undefined, { inApp }: CoreLinkOptions): boo
 /** Sites write addresses of their own pages without the site, or without its scheme. */
 export function withSite(url: string): string {
   const siteUrl = CoreSites.instance.getCurrentSite()?.getURL();
-  if (!siteUrl || CoreUrlUtils.instance.isAbsoluteURL(url)) {
+  if (!siteUrl || URL.canParse(url)) {
     return url;
   }
   return url.startsWith('//') ? `${new URL(siteUrl).protocol}${url}` : concatenatePaths(siteUrl, url);

@@ -100,14 +100,17 @@ describe('outside the app', () => {
       expect(browser.asked.at(-1)?.url).toBe('file:///data/page.html');
     });
 
-    it('never opens an address that holds a script', async () => {
+    it('opens no address that holds a script, and a telephone number in its own program', async () => {
       CoreUtils.instance.overrideWindowOpen();
       for (const url of ['JavaScript:alert(1)', ' data:text/html,x', '']) {
         expect(CoreUtils.instance.openInApp(url)).toBeUndefined();
         CoreUtils.instance.openInBrowser(url);
       }
       CoreUtils.instance.openInBrowser('https://s');
-      expect(browser.asked).toEqual([{ url: 'https://s/', target: '_system', options: undefined }]);
+      CoreUtils.instance.openInApp('tel:112');
+      expect(browser.asked).toEqual(
+        ['https://s/', 'tel:112'].map((url) => ({ url, target: '_system', options: undefined })),
+      );
       await answerAlert('OK');
     });
   });

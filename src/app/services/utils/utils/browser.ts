@@ -2,7 +2,7 @@ import type { InAppBrowserEvent, InAppBrowserOptions, InAppBrowserWindow } from 
 import { CoreApp, CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { InAppBrowser, Translate, UIZone } from '@/singletons/platform';
-import { isHttpURL, isOpenableUrl } from '../url/kinds';
+import { isHttpURL, isLocalFileUrl, isOpenableUrl } from '../url/kinds';
 import { ignoreErrors } from './promises';
 
 /** How many addresses a window remembers as reported. */
@@ -47,6 +47,11 @@ export class CoreBrowserWindows {
   openInApp(url: string, options: InAppBrowserOptions = {}): InAppBrowserWindow | undefined {
     const address = this.check(url);
     if (!address) {
+      return undefined;
+    }
+    if (!isHttpURL(address) && !isLocalFileUrl(address)) {
+      // Mail and telephone have programs of their own.
+      this.openInBrowser(address);
       return undefined;
     }
 
