@@ -58,11 +58,12 @@ describe('elements', () => {
 
   it('open their tooltip on a tap, once', () => {
     const place = put(
-      '<i data-toggle="tooltip" title="Tip">x</i><i data-toggle="tooltip" title="No" data-trigger="manual">y</i>',
+      '<i data-toggle="tooltip" title="Tip">x</i><i data-toggle="tooltip" title="No" data-trigger="manual">y</i>' +
+        '<a data-toggle="tooltip" title="Help" href="#">?</a><a data-toggle="tooltip" title="Link" href="https://s">z</a>',
     );
     dom.handleBootstrapTooltips(place);
     dom.handleBootstrapTooltips(place);
-    expect(Array.from(place.children, (element) => element.getAttribute('title'))).toEqual(['', 'No']);
+    expect(Array.from(place.children, (element) => element.getAttribute('title'))).toEqual(['', 'No', '', 'Link']);
     expect(place.children[0].getAttribute('data-original-title')).toBe('Tip');
   });
 

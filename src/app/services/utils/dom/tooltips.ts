@@ -6,7 +6,9 @@ export function handleBootstrapTooltips(element: Element): void {
     const text = target.getAttribute('title') || target.getAttribute('data-original-title');
     const trigger = target.getAttribute('data-trigger') || 'hover focus';
     const treated = target.getAttribute('data-bstooltip-treated') === 'true';
-    if (!text || treated || !/hover|focus|click/.test(trigger)) {
+    // A tap on a link leads to another page, and would open the tip there.
+    const isLink = !!target.closest('a[href]:not([href=""], [href^="#"])');
+    if (!text || treated || isLink || !/hover|focus|click/.test(trigger)) {
       return;
     }
 
