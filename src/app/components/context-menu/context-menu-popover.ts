@@ -46,7 +46,12 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
             (click)="itemClicked($event, item)"
           >
             @if (item.iconDescription(); as icon) {
-              <ion-icon slot="start" [name]="icon" [attr.aria-label]="item.ariaDescription()" />
+              <ion-icon
+                slot="start"
+                [name]="icon"
+                [attr.aria-label]="item.ariaDescription()"
+                [attr.aria-hidden]="item.ariaDescription() ? null : true"
+              />
             }
             <ion-label class="ion-text-wrap">
               <core-format-text [clean]="true" [filter]="false" [text]="item.content()" />

@@ -62,6 +62,10 @@ const STATUS_MESSAGES: Readonly<Record<string, string>> = {
   ],
   templateUrl: './index.html',
   styles: `
+    span[slot='end'] {
+      max-width: 50%;
+      text-align: end;
+    }
     .actions {
       display: flex;
       flex-wrap: wrap;
