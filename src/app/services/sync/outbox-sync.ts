@@ -81,7 +81,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     return false;
   }
 
-  /** Something was sent: the cached answers that lack it expire here, before any list reloads. */
+  /** Something was sent, or refused, since the site has gone on: cached answers expire here, before any list reloads. */
   protected async invalidate(_item: string, _siteId: string): Promise<void> {
     // Unless the feature keeps some.
   }
@@ -113,7 +113,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       // What was sent must show; the rest follows another time.
       result.warnings.push(CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorsync'));
     }
-    if (result.updated) {
+    if (result.updated || result.warnings.length) {
       await ignoreErrors(this.invalidate(item, siteId));
     }
     return result;

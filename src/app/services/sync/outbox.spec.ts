@@ -20,6 +20,7 @@ const COURSE = 2;
 /** The smallest feature that works offline: activities ticked off by hand, by course. */
 class TickSync extends CoreOutboxSync<Tick> {
   arrived = false;
+  expired = 0;
 
   constructor() {
     super(new CoreOutbox<Tick>('Ticks'), 'ticks', SYNCED);
@@ -36,6 +37,10 @@ class TickSync extends CoreOutboxSync<Tick> {
 
   protected override async hasArrived(): Promise<boolean> {
     return this.arrived;
+  }
+
+  protected override async invalidate(): Promise<void> {
+    this.expired++;
   }
 }
 
@@ -92,6 +97,13 @@ describe('work that waits to be sent', () => {
 
     expect(await sync.syncNow(COURSE)).toEqual({ updated: true, warnings: [] });
     expect(await waiting()).toEqual([]);
+  });
+
+  it('makes cached answers expire also when the site refuses it, since the site has gone on', async () => {
+    await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'invalidrecord' } }] });
+    await tick(209);
+    expect((await sync.sync(COURSE)).updated).toBe(false);
+    expect(sync.expired).toBe(1);
   });
 
   it('waits on when the site does not answer, and asks whether it arrived before it is sent again', async () => {
