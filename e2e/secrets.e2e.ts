@@ -1,6 +1,6 @@
 import type { ConsoleMessage, Page, Response } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { back, control, mainMenu, screen, startSignedIn } from './steps.ts';
+import { back, control, mainMenu, screen, signInAt, startSignedIn } from './steps.ts';
 
 test.describe.configure({ timeout: 180_000 });
 
@@ -21,6 +21,32 @@ function watchSecrets(page: Page): Set<string> {
   });
   return secrets;
 }
+
+/** Those of the secrets that can be read in the files that the browser keeps for the app. */
+const storedOf = (page: Page, secrets: Set<string>): Promise<string[]> =>
+  page.evaluate(
+    async (texts) => {
+      const found = new Set<string>();
+      const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
+        for await (const entry of folder.values()) {
+          if (entry instanceof FileSystemDirectoryHandle) {
+            await search(entry);
+          } else if (entry instanceof FileSystemFileHandle) {
+            // One that goes meanwhile holds nothing any more.
+            const bytes = await entry.getFile().then(
+              (file) => file.arrayBuffer(),
+              () => new ArrayBuffer(),
+            );
+            const content = new TextDecoder('latin1').decode(bytes);
+            texts.filter((text) => content.includes(text)).forEach((text) => found.add(text));
+          }
+        }
+      };
+      await search(await navigator.storage.getDirectory());
+      return texts.filter((text) => found.has(text));
+    },
+    [...secrets],
+  );
 
 /** All that the console is told, with what errors and other objects hold inside, and all that the address bar shows. */
 function watchOutput(page: Page): string[] {
@@ -95,4 +121,31 @@ test('console and address bar never show a token or a key, whatever happens to t
   for (const secret of secrets) {
     expect(output).not.toContain(secret);
   }
+});
+
+test('an account that is deleted, or signs out, leaves no token in the files of the device', async ({
+  page,
+  client,
+  site,
+}) => {
+  const secrets = watchSecrets(page);
+  const leave = async (): Promise<void> => {
+    // Two tokens and the key of the files. This also shows that they are looked for in the right place.
+    await expect.poll(async () => (await storedOf(page, secrets)).length).toBeGreaterThanOrEqual(3);
+    await page.getByRole('tab', { name: 'More' }).click();
+    await page.getByRole('button', { name: /^(Change site|Log out)$/ }).click();
+    await expect(page).toHaveURL(/\/login\/sites$/);
+  };
+  await startSignedIn(page, client, site);
+  await leave();
+  await page.getByRole('button', { name: 'Delete' }).first().click();
+  await screen(page).locator('ion-content').getByRole('button', { name: 'Delete' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => storedOf(page, secrets)).toEqual([]);
+
+  secrets.clear();
+  await control(site, { settings: { config: { tool_mobile_forcelogout: '1' } } });
+  await signInAt(page, client, site, 'teacher');
+  await leave();
+  await expect.poll(() => storedOf(page, secrets)).toEqual([]);
 });

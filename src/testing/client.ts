@@ -9,6 +9,7 @@ import { CORE_SERVICES, registerCoreSiteSchemas } from '@/core-services';
 import { FEATURES, plugInFeatures } from '@/plug-in-features';
 import { TRANSLATIONS } from '@/services/lang/loader';
 import { CoreMimetypeUtilsProvider } from '@/services/utils/mimetype';
+import { CoreEvents } from '@/singletons/events';
 import { resolveIconsByName } from '@/singletons/icons';
 import { forgetSingletonInstances, setSingletonsInjector } from '@/singletons/singleton';
 import english from '../assets/lang/en.json';
@@ -28,6 +29,22 @@ Object.defineProperty(navigator, 'userActivation', {
   get: () => ({ hasBeenActive: true, isActive: true }),
 });
 
+// All pages of the tests store their files through one process of the browser, which would hold them up. That databases
+// last is tested with real files: databases.spec.ts, and the journeys.
+const worker = new Worker(new URL('./databases-in-memory.worker', import.meta.url), {
+  type: 'module',
+  name: document.baseURI,
+});
+window.earlyDatabases = { worker, said: [] };
+
+/** What services of an earlier client listen to would still happen, and meet this one's site. */
+class EventsOfTests extends CoreEvents {
+  static forget(): void {
+    this.observables.clear();
+    this.uniqueEvents.clear();
+  }
+}
+
 /**
  * Call it in a `describe`: each of its tests gets a client of its own, with all the real core services on a browser's
  * device, in English and with empty databases.
@@ -36,6 +53,7 @@ export function setUpClient(...providers: ClientProviders): void {
   beforeEach(async () => {
     // All tests share one page: what an earlier client left open would be taken for this one's.
     document.querySelectorAll(OVERLAYS).forEach((overlay) => overlay.remove());
+    EventsOfTests.forget();
     // An app on a device replaces it.
     window.open = openWindow;
     SQLiteDBMock.folder = `client-${++clients}/`;

@@ -37,25 +37,6 @@ const happened = (name: string): Promise<void> => eventually(() => expect(names(
 const offline = (): void => void vi.spyOn(CoreApp.instance, 'isOnline').mockReturnValue(false);
 const row = (id: string): Promise<Record<string, unknown>> => appDB().getRecord(SITES_TABLE_NAME, { id });
 
-/** Those of some texts that can be read in the files of the browser's databases. */
-async function storedIn(texts: readonly string[]): Promise<string[]> {
-  const found = new Set<string>();
-  const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
-    for await (const entry of folder.values()) {
-      if (entry.kind === 'directory') {
-        await search(entry as FileSystemDirectoryHandle);
-      } else {
-        const content = new TextDecoder('latin1').decode(
-          await (await (entry as FileSystemFileHandle).getFile()).arrayBuffer(),
-        );
-        texts.filter((text) => content.includes(text)).forEach((text) => found.add(text));
-      }
-    }
-  };
-  await search(await navigator.storage.getDirectory());
-  return texts.filter((text) => found.has(text));
-}
-
 /** From the address to a current site, as the sign-in screens do it. */
 async function signIn(username = 'student'): Promise<string> {
   const check = await sites().checkSite(demo.url, 'http://');
@@ -121,25 +102,6 @@ describe('an account', () => {
     expect(site.getToken()).not.toBe(oldToken);
     expect(await row(student)).toMatchObject({ token: site.getToken(), loggedOut: 0 });
     expect((await sites().getSitesIds()).length).toBe(2);
-  });
-
-  it('leaves no token in the files of the device, signed out or deleted', async () => {
-    const student = await signIn();
-    const teacher = await signIn('teacher');
-    const secrets = await Promise.all(
-      [student, teacher].map(async (id) => {
-        const site = await sites().getSite(id);
-        return [site.getToken()!, site.getPrivateToken()!, site.getInfo()!.userprivateaccesskey!];
-      }),
-    );
-    await eventually(async () => expect(await row(teacher)).toMatchObject({ token: secrets[1][0] }));
-    // Proof that this looks in the right place.
-    expect(await storedIn(secrets.flat())).toEqual(secrets.flat());
-
-    await sites().setSiteLoggedOut(student, true);
-    expect(await storedIn(secrets.flat())).toEqual(secrets[1]);
-    await sites().deleteSite(teacher);
-    expect(await storedIn(secrets.flat())).toEqual([]);
   });
 
   it('has one object, however many ask for it at once', async () => {

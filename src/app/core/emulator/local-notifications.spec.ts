@@ -34,15 +34,18 @@ describe('notifications of a browser', () => {
     await deviceFilesReady();
     const shown = next('trigger');
     await LocalNotifications.instance.schedule({ id: 1, title: 'Essay due', trigger: { at: Date.now() + 50 } });
-    await LocalNotifications.instance.schedule({ id: 2, title: 'Quiz opens', trigger: { at: Date.now() + 900 } });
+    const at = Date.now() + 3600_000;
+    await LocalNotifications.instance.schedule({ id: 2, title: 'Quiz opens', trigger: { at } });
     expect(await shown).toBe(1);
     expect(await LocalNotifications.instance.isTriggered(1)).toBe(true);
     expect((await LocalNotifications.instance.getAllScheduled()).map(({ id }) => id)).toEqual([2]);
 
+    vi.setSystemTime(at);
     await restartClient();
     expect(await next('trigger')).toBe(2);
     await LocalNotifications.instance.cancel([1, 2]);
     expect(await LocalNotifications.instance.isTriggered(2)).toBe(false);
+    vi.useRealTimers();
   });
 
   it('set in one tab are kept by another', async () => {
@@ -61,7 +64,7 @@ describe('notifications of a browser', () => {
   it('cancelled in one tab do not appear in another', async () => {
     await allow('granted');
     await deviceFilesReady();
-    const at = Date.now() + 300;
+    const at = Date.now() + 1000;
     await LocalNotifications.instance.schedule({ id: 5, trigger: { at } });
     const otherTab = new LocalNotificationsMock();
     const shown = firstValueFrom(merge(otherTab.on('trigger'), LocalNotifications.instance.on('trigger')));

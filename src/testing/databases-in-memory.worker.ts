@@ -1,0 +1,2 @@
+import './no-storage.worker';
+import '../app/core/emulator/database/databases.worker';
