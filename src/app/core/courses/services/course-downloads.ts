@@ -35,6 +35,17 @@ const PARALLEL_MODULES = 5;
 export class CoreCourseDownloads {
   /** The courses that are being downloaded, by site and id. */
   private readonly running = new Map<string, Promise<void>>();
+  private end = new AbortController();
+
+  /** Tells those that are under way now when they must not go on. */
+  get ending(): AbortSignal {
+    return this.end.signal;
+  }
+
+  stop(): void {
+    this.end.abort();
+    this.end = new AbortController();
+  }
 
   isRunning(courseId: number, siteId = CoreSites.instance.getCurrentSiteId()): boolean {
     return this.running.has(`${siteId} ${courseId}`);
@@ -67,6 +78,7 @@ export class CoreCourseDownloads {
     refresh = false,
   ): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
+    const { ending } = this;
     const runner = new CoreQueueRunner(PARALLEL_MODULES);
     const total = modules.length;
     let count = 0;
@@ -74,7 +86,7 @@ export class CoreCourseDownloads {
     await allPromises(
       modules.map((module) =>
         runner.run(String(module.id), async () => {
-          if (CoreSites.instance.getCurrentSiteId() !== siteId) {
+          if (ending.aborted || CoreSites.instance.getCurrentSiteId() !== siteId) {
             // Another account must not get it. The rest follows when the user is back.
             throw new CoreCanceledError();
           }

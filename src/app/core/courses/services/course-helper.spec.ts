@@ -52,6 +52,18 @@ describe('a whole course on the device', () => {
     expect(await pageState()).toBe('downloaded');
   });
 
+  it('is not deleted while it comes, unless everything is: then the rest does not come', async () => {
+    await signIn(demoSite());
+    let deletion: Promise<void> | undefined;
+    const download = CoreCourseHelper.instance.downloadCourse(COURSE, () => {
+      deletion = expect(CoreCourseHelper.instance.deleteCourseFiles(COURSE)).rejects.toThrow('being downloaded');
+      CoreCourseHelper.instance.stopDownloads();
+    });
+    await expect(download).rejects.toMatchObject({ name: 'CoreCanceledError' });
+    await deletion;
+    expect(await CoreCourse.instance.getStoredCourses()).toEqual(new Map());
+  });
+
   it('stays with the account that wanted several, which go on when it is back', async () => {
     const demo = demoSite();
     const site = await signIn(demo);

@@ -155,11 +155,12 @@ export class CoreCourseHelperProvider {
   async downloadCourses(courseIds: readonly number[], onProgress?: CoreCourseDownloadProgressCallback): Promise<void> {
     await this.confirmCourses(courseIds);
     const siteId = CoreSites.instance.getCurrentSiteId();
+    const { ending } = this.downloads;
     await this.downloads.announceCourses(courseIds);
     const total = courseIds.length;
     const failures: unknown[] = [];
     for (const [count, courseId] of courseIds.entries()) {
-      if (CoreSites.instance.getCurrentSiteId() !== siteId) {
+      if (ending.aborted || CoreSites.instance.getCurrentSiteId() !== siteId) {
         // Another account must not get them. The rest follows when the user is back.
         throw new CoreCanceledError();
       }
@@ -177,6 +178,11 @@ export class CoreCourseHelperProvider {
     return this.downloads.resume();
   }
 
+  /** Begins nothing more of the downloads that are under way: their data is about to be deleted. */
+  stopDownloads(): void {
+    this.downloads.stop();
+  }
+
   /** The download states of all sections of a course, by their ids, and of the whole. The course's own state follows. */
   getDownloadStates(sections: readonly CoreCourseSectionRecord[], courseId: number): Promise<CoreCourseDownloadStates> {
     return this.downloads.getStates(sections, courseId);
@@ -184,6 +190,9 @@ export class CoreCourseHelperProvider {
 
   /** Removes all that a course has on the device, apart from what the user wrote. */
   async deleteCourseFiles(courseId: number): Promise<void> {
+    if (this.downloads.isRunning(courseId)) {
+      throw translatedError('core.course.cannotdeletewhiledownloading');
+    }
     const sections = await CoreCourse.instance.getSections(courseId);
     const modules = sections.flatMap((section) => section.modules);
     await Promise.all([

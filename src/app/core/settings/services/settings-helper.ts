@@ -3,6 +3,7 @@ import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
 import { WS_CACHE_TABLE } from '@/classes/site/cache';
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreApp, CoreConfig, CoreCron, CoreDomUtils, CoreFilepool, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -61,7 +62,10 @@ export class CoreSettingsHelperProvider {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
       const site = await CoreSites.instance.getSite(siteId);
-      // Downloads that are under way end with their state and their place in the queue.
+      if (siteId === CoreSites.instance.getCurrentSiteId()) {
+        CoreCourseHelper.instance.stopDownloads();
+      }
+      // What is being downloaded ends with its state and its place in the queue.
       await Promise.all([
         CoreFilepool.instance.clearAllPackagesStatus(siteId),
         CoreCourse.instance.clearAllCoursesStatus(siteId),
