@@ -75,6 +75,5 @@ test('where the browser keeps packages from working, web pages of courses open i
   expect(new URL(client).hostname).toBe('localhost');
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/resource/2021`);
-  await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('alert').getByText('Open in browser')).toBeVisible();
 });
