@@ -165,12 +165,13 @@ describe('a page with unsaved work', () => {
     expect([url(), alerts()]).toEqual(['/login', 0]);
   });
 
-  it('closes itself after saving, whichever tab was open before', async () => {
+  it('closes itself after saving, whichever tab was open before and whatever the user is being asked', async () => {
     await tab('/more');
     await tab('/home/form/1');
     text = '';
+    await CoreDomUtils.instance.showAlert('Your session has ended', 'Sign in again?');
     await CoreNavigator.instance.back();
-    expect(url()).toBe('/home');
+    expect([url(), alerts()]).toEqual(['/home', 1]);
   });
 
   it('closes itself as soon as a question is answered, while the question still fades', async () => {

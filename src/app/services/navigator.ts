@@ -48,6 +48,8 @@ export class CoreNavigatorProvider {
   private readonly router = inject(Router);
   private readonly location = inject(Location);
   private readonly stacks = inject(CorePageStacks);
+  /** Whether the app itself is going back now: a page has done its work and closes. */
+  isGoingBack = false;
   /** Where each step of the browser's history leads. */
   private readonly history = new Map<number, string>();
   private readonly ends = this.router.events.pipe(
@@ -116,12 +118,14 @@ export class CoreNavigatorProvider {
       return;
     }
     // After a change of the tab the page before is not the one below.
+    this.isGoingBack = true;
     if (below !== undefined && before !== undefined && !before.startsWith(below)) {
       await this.navController.pop();
     } else {
       this.navController.back();
     }
     await done;
+    this.isGoingBack = false;
   }
 
   /** Completes when no page is about to open or close: steps that cross each other can undo both. */
@@ -261,6 +265,8 @@ export class CoreNavigatorProvider {
       queryParams: query,
       state: { records, below: options.root ? replaced : [this.router.url, ...this.stacks.getAddressesBelow()] },
       animated: options.animated,
+      // The address of the main menu alone only leads on to a page: going back there would open that page once more.
+      replaceUrl: /^\/?([?#]|$)/.test(this.router.url),
     };
     return options.root
       ? this.navController.navigateRoot(path, extras)

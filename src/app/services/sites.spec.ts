@@ -185,6 +185,17 @@ describe('an account', () => {
     expect(sites().getCurrentSiteId()).toBe(siteId);
   });
 
+  it('keeps its data when its site has moved to another address', async () => {
+    const siteId = await signIn();
+    const ownAddress = 'https://moved.example';
+    await demo.control({ settings: { ownAddress } });
+    await sites().updateSiteInfo(siteId);
+    const { token } = await demo.signIn();
+    await sites().updateSiteToken(ownAddress, 'student', token);
+    expect(sites().getCurrentSiteId()).toBe(siteId);
+    expect(await sites().newSite(demo.url, token)).toBe(siteId);
+  });
+
   it('is remembered for the next start also when it was opened, left and opened again at once', async () => {
     await signIn();
     await Promise.all([sites().login('another'), sites().logout()]);

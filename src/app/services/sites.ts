@@ -158,7 +158,7 @@ export class CoreSitesProvider {
   }
 
   async updateSiteToken(siteUrl: string, username: string, token: string, privateToken = ''): Promise<void> {
-    const siteId = createSiteID(siteUrl, username);
+    const siteId = await this.accounts.findSiteId(siteUrl, username);
     await this.accounts.updateSiteTokenBySiteId(siteId, token, privateToken);
     // The user may have been signed out before the question for the password came.
     this.stored.current = await this.stored.get(siteId);
@@ -174,8 +174,8 @@ export class CoreSitesProvider {
     return this.accounts.updateSiteInfo(siteId);
   }
 
-  updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
-    return this.accounts.updateSiteInfo(createSiteID(siteUrl, username));
+  async updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
+    await this.accounts.updateSiteInfo(await this.accounts.findSiteId(siteUrl, username));
   }
 
   /** Deletes the account with all that it has on this device. */

@@ -9,7 +9,7 @@ import type { CoreLogger } from '@/singletons/logger';
 import type { CoreSiteMigrations } from './migrations';
 import type { CoreSitesSession } from './session';
 import type { CoreSitesStore } from './store';
-import { CoreStoredSites, siteOf } from './stored';
+import { CoreStoredSites, parse, siteOf } from './stored';
 import { SiteVersionAnswer, askTwiceIfRefused, isValidTavlinVersion, treatInvalidAppVersion } from './versions';
 
 /** The id of one user's account on one site. */
@@ -56,7 +56,7 @@ export class CoreSiteAccounts {
     const info = await candidate.fetchSiteInfo();
     await assertSupported(info);
 
-    const siteId = createSiteID(info.siteurl, info.username);
+    const siteId = await this.findSiteId(info.siteurl, info.username);
     const existing = await ignoreErrors(this.stored.get(siteId));
     const site = existing ?? candidate;
     if (existing) {
@@ -120,6 +120,16 @@ export class CoreSiteAccounts {
   async getSiteConfig(site: CoreSite): Promise<CoreSiteConfigMap | undefined> {
     const config = site.wsAvailable('tool_mobile_get_config') ? await site.getConfig(undefined, true) : {};
     return Object.keys(config).length ? config : undefined;
+  }
+
+  /** The account of a user. It keeps its id, and so its data, when the site moves or gives the user another name. */
+  async findSiteId(siteUrl: string, username: string): Promise<string> {
+    const rows = (await ignoreErrors(this.store.rows())) ?? [];
+    const row = rows.find(({ info }) => {
+      const known = parse<CoreSiteInfoRecord>(info);
+      return known?.siteurl === siteUrl && known.username === username;
+    });
+    return row?.id ?? createSiteID(siteUrl, username);
   }
 
   async updateSiteTokenBySiteId(siteId: string, token: string, privateToken: string): Promise<void> {

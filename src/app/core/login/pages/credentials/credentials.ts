@@ -149,6 +149,9 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
       const answer = await CoreSites.instance.getUserToken(siteUrl, username, password);
+      if (this.viewLeft) {
+        return; // The user has gone back meanwhile.
+      }
       const siteId = await CoreSites.instance.newSite(answer.siteUrl, answer.token, answer.privateToken);
       // The password doesn't stay on the screen.
       this.credForm.reset();

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { AbstractControl, FormControl, FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -66,6 +66,7 @@ const MIN_LENGTH = 3;
 })
 export class CoreLoginSitePage implements OnInit {
   private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('siteFormElement');
 
   /** Whether the address takes the focus. */
@@ -167,7 +168,7 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     try {
-      const result = await waitForSite(() => this.checkSite(url));
+      const result = await waitForSite(() => this.checkSite(url), this.destroyRef);
       await this.login(result, foundSite);
     } catch (error) {
       if (!(error instanceof CoreCanceledError)) {

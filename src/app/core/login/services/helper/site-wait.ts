@@ -1,3 +1,4 @@
+import type { DestroyRef } from '@angular/core';
 import { CoreCanceledError } from '@/classes/errors';
 import { wait } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
@@ -7,10 +8,14 @@ import { Translate } from '@/singletons/platform';
 const PATIENCE = 5000;
 const SLOW = Symbol();
 
-/** Covers the screen while a site is asked. When that takes long the user can cancel it, and it fails as cancelled. */
-export async function waitForSite<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+/**
+ * Covers the page while a site is asked. When that takes long the user can cancel it, and it fails as cancelled; so it
+ * does when the user goes back.
+ */
+export async function waitForSite<Answer>(ask: () => Promise<Answer>, page: DestroyRef): Promise<Answer> {
   const loading = await CoreDomUtils.instance.showModalLoading();
-  const question = ask();
+  const left = new Promise<never>((_, reject) => page.onDestroy(() => reject(new CoreCanceledError())));
+  const question = Promise.race([ask(), left]);
   const patience = wait(PATIENCE).then((): typeof SLOW => SLOW);
   const answer = await Promise.race([question, patience]).finally(() => loading.dismiss());
   if (answer !== SLOW) {
