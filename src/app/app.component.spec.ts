@@ -18,6 +18,10 @@ describe('the shell of the app', () => {
   setUpClient(
     provideRouter([
       { path: 'main', component: BlankPage, canActivate: [AuthGuard] },
+      {
+        path: 'new',
+        loadComponent: () => Promise.reject(new TypeError('Failed to fetch dynamically imported module')),
+      },
       { path: '**', component: BlankPage },
     ]),
   );
@@ -25,10 +29,10 @@ describe('the shell of the app', () => {
   const page = (): string => TestBed.inject(Router).url;
   const open = (url: string): Promise<boolean> => TestBed.inject(Router).navigateByUrl(url);
 
-  beforeEach(() => {
+  beforeEach(async () => {
     document.body.insertAdjacentHTML('beforeend', '<div id="splash"></div>');
     vi.spyOn(CoreEvents, 'on');
-    TestBed.createComponent(AppComponent);
+    await TestBed.createComponent(AppComponent).whenStable();
     CoreInit.instance.executeInitProcesses();
   });
 
@@ -54,6 +58,12 @@ describe('the shell of the app', () => {
     await eventually(() => expect(page()).toBe('/login/sites'));
     await open('/main');
     expect(page()).toBe('/login');
+  });
+
+  it('says why a screen does not open whose code cannot be fetched', async () => {
+    await open('/login');
+    await expect(open('/new')).rejects.toThrow();
+    await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain("can't be reached"));
   });
 
   it('lets nobody back into a session that was ended, although its site is still loaded', async () => {

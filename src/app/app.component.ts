@@ -2,12 +2,12 @@ import { Component, Injector, OnInit, inject } from '@angular/core';
 import { NavigationEnd, NavigationError, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { NavController } from '@ionic/angular/nav-controller';
-import { filter, first, takeUntil } from 'rxjs';
+import { filter, first, skipUntil, takeUntil } from 'rxjs';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreLoginSessionExpiredData } from '@/core/login/services/helper';
 import { listenToLaunchURLs } from '@/core/login/services/launch-url';
 import { CoreLangProvider } from '@/services/lang';
-import { CoreSites } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { SplashScreen } from '@/singletons/platform';
 import { startAgain } from './guards/start-again';
@@ -31,12 +31,12 @@ export class AppComponent implements OnInit {
       first((event) => !event.urlAfterRedirects.startsWith('/login/init')),
     );
     firstScreen.subscribe(() => setTimeout(() => SplashScreen.instance.hide(), 100));
-    this.router.events
-      .pipe(
-        takeUntil(firstScreen),
-        filter((event) => event instanceof NavigationError),
-      )
-      .subscribe(startAgain);
+    const failures = this.router.events.pipe(filter((event) => event instanceof NavigationError));
+    failures.pipe(takeUntil(firstScreen)).subscribe(startAgain);
+    // The code of a screen that was never open may not be on the device yet.
+    failures
+      .pipe(skipUntil(firstScreen))
+      .subscribe(() => void CoreDomUtils.instance.showErrorModal('core.networkerrormsg', true));
 
     CoreEvents.on(CoreEvents.LOGOUT, () => {
       void this.navController.navigateRoot('/login/sites');

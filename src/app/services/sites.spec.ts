@@ -104,6 +104,16 @@ describe('an account', () => {
     expect((await sites().getSitesIds()).length).toBe(2);
   });
 
+  it('leaves no key to its files behind when its site answers after the logout', async () => {
+    const siteId = await signIn();
+    const key = (await sites().getSite(siteId)).getInfo()!.userprivateaccesskey!;
+    await demo.control({ faults: [{ kind: 'slow', delay: 500, function: 'core_webservice_get_site_info' }] });
+    const lateInfo = sites().updateSiteInfo(siteId);
+    await sites().setSiteLoggedOut(siteId, true);
+    await lateInfo;
+    expect(JSON.stringify(await row(siteId))).not.toContain(key);
+  });
+
   it('has one object, however many ask for it at once', async () => {
     const siteId = await signIn();
     await restartClient();

@@ -147,7 +147,8 @@ export class CoreSiteAccounts {
       () => ignoreErrors(site.fetchSiteInfo()),
       (answer) => isValidTavlinVersion(answer) !== SiteVersionAnswer.VALID,
     );
-    if (!info) {
+    if (!info || site.isLoggedOut()) {
+      // Who has signed out meanwhile leaves no key to the own files behind.
       return;
     }
     site.setInfo(info);
@@ -158,7 +159,7 @@ export class CoreSiteAccounts {
       site.setConfig(config);
     }
     const changes = {
-      info: JSON.stringify(info),
+      info: JSON.stringify(site.getInfo()),
       loggedOut: site.isLoggedOut() ? 1 : 0,
       config: config && JSON.stringify(config),
     };

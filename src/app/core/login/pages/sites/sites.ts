@@ -109,6 +109,8 @@ export class CoreLoginSitesPage implements OnInit {
       return;
     }
 
+    // It can take long, and an account that is half gone must not be opened.
+    const loading = await CoreDomUtils.instance.showModalLoading('core.deleting', true);
     try {
       await CoreSites.instance.deleteSite(site.id);
       this.sites.update((sites) => sites.filter(({ id }) => id !== site.id));
@@ -120,6 +122,8 @@ export class CoreLoginSitesPage implements OnInit {
     } catch (error) {
       this.logger.error(`Error deleting site ${site.id}`, error);
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.login.errordeletesite', true);
+    } finally {
+      await loading.dismiss();
     }
   }
 }
