@@ -119,13 +119,16 @@ export class CoreNavigatorProvider {
     }
     // After a change of the tab the page before is not the one below.
     this.isGoingBack = true;
-    if (below !== undefined && before !== undefined && !before.startsWith(below)) {
-      await this.navController.pop();
-    } else {
-      this.navController.back();
+    try {
+      if (below !== undefined && before !== undefined && !before.startsWith(below)) {
+        await this.navController.pop();
+      } else {
+        this.navController.back();
+      }
+      await done;
+    } finally {
+      this.isGoingBack = false;
     }
-    await done;
-    this.isGoingBack = false;
   }
 
   /** Completes when no page is about to open or close: steps that cross each other can undo both. */
