@@ -1,3 +1,13 @@
+/** One promise for each piece of work that covers the page. */
+const working = new Set<Promise<void>>();
+
+/** Completes when no work covers the page any more. */
+export async function workIsDone(): Promise<void> {
+  while (working.size) {
+    await Promise.all(working);
+  }
+}
+
 /**
  * Keeps taps and the Enter key from the page at once: on a slow device the overlay comes later than a second tap, and
  * that would send everything again. Gives the way to let them through.
@@ -16,9 +26,14 @@ export function holdInput(): () => void {
     }
   };
   window.addEventListener('keydown', hold, { capture: true, signal: holding.signal });
+
+  const { promise: work, resolve: end } = Promise.withResolvers<void>();
+  working.add(work);
   return () => {
     shield.remove();
     holding.abort();
+    working.delete(work);
+    end();
   };
 }
 

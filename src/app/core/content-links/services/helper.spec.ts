@@ -1,6 +1,8 @@
 import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { CoreCustomURLSchemes } from '@/core/login/services/custom-url-schemes';
+import { CoreLeaveChecks } from '@/services/leave-checks';
 import { CoreApp, CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -82,7 +84,7 @@ describe('links to a site', () => {
     expect(opened).toEqual(['special', 'special', 'late', ['2', undefined], 'fallback']);
   });
 
-  it('open their page where the caller wants it, and after a change to the account that it belongs to', async () => {
+  it('open their page where the caller wants it, and in another account once nothing is unsaved', async () => {
     CoreContentLinks.instance.registerHandler({
       name: 'discussions',
       handles: (url) => url.includes('/discuss.php'),
@@ -101,7 +103,13 @@ describe('links to a site', () => {
     await CoreContentLinksHelper.instance.handleLink(url);
     expect(CoreApp.instance.getCurrentPage()).toMatch(/discussion\/3$/);
 
-    await signIn('teacher');
+    const teacher = await signIn('teacher');
+    const form = { hasChanges: () => true, canLeave: () => false };
+    const close = TestBed.inject(CoreLeaveChecks).add(document.body, form);
+    await CoreContentLinksHelper.instance.handleLink(url, 'student', false, false, list);
+    expect(CoreSites.instance.getCurrentSiteId()).toBe(teacher);
+
+    close();
     await CoreContentLinksHelper.instance.handleLink(url, 'student', false, false, list);
     expect(CoreSites.instance.getCurrentSiteId()).toBe(student);
     expect(beside).toHaveLength(1);

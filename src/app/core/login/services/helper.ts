@@ -50,7 +50,10 @@ export class CoreLoginHelperProvider {
     this.navigation.loadPageInMainMenu(page, params);
   }
 
-  /** Opens a page of a stored site, changing to that site first if needed. By default of the current one. */
+  /**
+   * Opens a page of a stored site, changing to that site first if needed; not if the user keeps unsaved work. By default
+   * of the current one.
+   */
   redirect(page: string, params?: CorePageParams, siteId?: string): Promise<void> {
     return this.navigation.redirect(page, params, siteId);
   }

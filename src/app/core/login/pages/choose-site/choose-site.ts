@@ -40,6 +40,7 @@ export class CoreContentLinksChooseSitePage implements OnInit {
   readonly url = input('');
   protected readonly sites = signal<CoreSiteListEntry[]>([]);
   protected readonly loaded = signal(false);
+  private opening = false;
 
   async ngOnInit(): Promise<void> {
     try {
@@ -57,7 +58,11 @@ export class CoreContentLinksChooseSitePage implements OnInit {
 
   /** Opens the address in an account. */
   protected async siteClicked(siteId: string): Promise<void> {
-    const loading = await CoreDomUtils.instance.showModalLoading();
+    if (this.opening) {
+      return;
+    }
+    // Nothing covers the page meanwhile: the user may be asked about unsaved work.
+    this.opening = true;
     try {
       if (siteId === CoreSites.instance.getCurrentSiteId()) {
         // That account is open below this screen.
@@ -66,10 +71,12 @@ export class CoreContentLinksChooseSitePage implements OnInit {
       if (!(await this.contentLinks.openInSite(this.url(), siteId))) {
         await this.leave('core.contentlinks.errornoactions');
       }
+      // It is still open when the user would rather go on with unsaved work below.
+      await this.cancel();
     } catch (error) {
       await this.leave('core.contentlinks.errornoactions', error);
     } finally {
-      await loading.dismiss();
+      this.opening = false;
     }
   }
 

@@ -1,4 +1,6 @@
+import { inject } from '@angular/core';
 import type { CoreSite } from '@/classes/site';
+import { CoreLeaveChecks } from '@/services/leave-checks';
 import type { CoreNavigationOptions, CorePageParams } from '@/services/navigator';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -25,6 +27,7 @@ export interface CoreLoginMainMenuOptions {
 /** The ways between the sign-in screens and the main menu. */
 export class LoginNavigation {
   protected pageToLoad?: { page: string; params?: CorePageParams; time: number };
+  private readonly leaveChecks = inject(CoreLeaveChecks);
 
   constructor(private readonly session: LoginSession) {
     CoreEvents.on(CoreEvents.MAIN_MENU_OPEN, () => {
@@ -60,6 +63,9 @@ export class LoginNavigation {
     if (CoreSites.instance.isLoggedIn()) {
       if (wanted === CoreSites.instance.getCurrentSiteId()) {
         this.loadPageInMainMenu(page, params);
+        return;
+      }
+      if (!(await this.leaveChecks.canCloseAll())) {
         return;
       }
       await CoreSites.instance.logout();

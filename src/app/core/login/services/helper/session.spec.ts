@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 import { Router, provideRouter } from '@angular/router';
-import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -44,6 +44,17 @@ describe('when a session ends', () => {
 
     expect(TestBed.inject(Router).parseUrl(TestBed.inject(Router).url).queryParams['pageName']).toBe('/courses/2');
     expect(CoreNavigator.instance.getRecords()).toEqual({ pageParams: { section: '3', course: { id: 2 } } });
+  });
+
+  it('lets a form be saved and close first, and does not lead back to it', async () => {
+    await CoreNavigator.instance.openPath('/form');
+    const saving = await CoreDomUtils.instance.showModalLoading();
+    const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    await CoreLoginHelper.instance.sessionExpiredChecked();
+    await CoreNavigator.instance.openPath('/list');
+    void saving.dismiss();
+    await reaction;
+    expect(TestBed.inject(Router).url).toContain('pageName=%2Flist');
   });
 
   it('leaves users of other sites, and those without a network, where they are', async () => {

@@ -4,9 +4,10 @@ import type { CoreSite } from '@/classes/site';
 import type { CoreSiteIdentityProvider } from '@/classes/site/types';
 import type { CoreSiteCheckResult } from '@/services/sites';
 import type { CorePageParams } from '@/services/navigator';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { workIsDone } from '@/singletons/hold-input';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
 import { showSiteWarning } from './notices';
@@ -21,6 +22,8 @@ import {
 
 /** How long after the user's return the token of a sign-on may arrive, in ms. */
 const TOKEN_MARGIN = 1000;
+/** How long work that covers the page may hold up the question to sign in again, in ms. */
+const MAX_WORK = 10_000;
 
 /** What a session-expired event says. */
 export interface CoreLoginSessionExpiredData {
@@ -111,6 +114,8 @@ export class LoginSession {
       const check = CoreSites.instance.checkSite(siteUrl);
       this.siteCheck = ignoreErrors(check);
       const result = await check;
+      // A form may just be saving, and closes then: nobody should come back to it empty.
+      await Promise.race([workIsDone(), wait(MAX_WORK)]);
       if (hasMovedOn(site, expired)) {
         return;
       }
