@@ -51,7 +51,6 @@ export class CoreSettingsDeviceInfoPage {
     const names: Record<string, string> = { android: 'Android', ios: 'iOS' };
     return deviceOs === 'unknown' ? Translate.instance.instant('core.unknown') : (names[deviceOs] ?? deviceOs);
   });
-  protected readonly fsClickable = signal(false);
 
   /** The simple values between the file area and the network, in their order. */
   protected readonly webViewRows = computed<Row[]>(() => {
@@ -112,9 +111,7 @@ export class CoreSettingsDeviceInfoPage {
       return;
     }
     try {
-      const fileSystemRoot = await CoreFile.instance.getBasePath();
-      this.fsClickable.set(CoreFile.instance.usesHTMLAPI());
-      this.update({ fileSystemRoot });
+      this.update({ fileSystemRoot: await CoreFile.instance.getBasePath() });
     } catch {
       // The item stays away; everything else is still worth reading.
     }
