@@ -78,6 +78,9 @@ const SEND_TIME_LIMIT = 1500;
       flex-direction: column;
       height: 100%;
     }
+    core-navigation-bar:not(:empty) {
+      margin: 8px;
+    }
     core-iframe {
       flex: 1;
       min-height: 0;
