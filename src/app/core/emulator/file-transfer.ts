@@ -177,7 +177,8 @@ async function isRefusal(source: string, reply: Blob): Promise<boolean> {
   }
   if (reply.type.startsWith('text/html')) {
     const expected = CoreMimetypeUtils.instance.getMimeType(CoreMimetypeUtils.instance.guessExtensionFromUrl(source));
-    return !!expected && !/^text|html/.test(expected);
+    // Online documents are converted on their way out, perhaps to a page.
+    return !!expected && !/^text|html|google-apps/.test(expected);
   }
   if (!reply.type.startsWith('application/json') || reply.size > 10_000) {
     return false;

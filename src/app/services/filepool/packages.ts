@@ -356,7 +356,7 @@ export class FilepoolPackages {
         try {
           await this.fetchFile(siteId, file, prefetch, ignoreStale, component, componentId, dirPath);
         } catch (error) {
-          if (!file.filename && (await this.isGone(siteId, file))) {
+          if (!file.filename && (await this.isRefused(siteId, file))) {
             // A picture that a text shows in vain, also online: without it nothing is missing.
             return;
           }
@@ -367,12 +367,12 @@ export class FilepoolPackages {
     );
   }
 
-  /** Whether the site says that it has no such file. */
-  protected async isGone(siteId: string, { fileurl = '' }: CoreWSFileRecord): Promise<boolean> {
+  /** Whether the site has no such file, or not for this user: it may lie in a course of others. */
+  protected async isRefused(siteId: string, { fileurl = '' }: CoreWSFileRecord): Promise<boolean> {
     const address = (await this.files.fixPluginfileURL(siteId, fileurl)).fileurl;
     return CoreWS.instance.performHead(address).then(
       () => false,
-      (error: unknown) => (error as { status?: number } | undefined)?.status === 404,
+      (error: unknown) => [403, 404].includes((error as { status?: number }).status ?? 0),
     );
   }
 

@@ -187,7 +187,8 @@ async function runTransfer<Result>(
 
 /** Of the file's name, in lower case; also one that no table knows. */
 function endingOf(url: string): string | undefined {
-  return /\/[^/?#]*\.([a-z0-9]{1,10})(?=[?#]|$)/i.exec(url)?.[1].toLowerCase();
+  const { pathname, searchParams } = new URL(url);
+  return /\.([a-z0-9]{1,10})$/i.exec(searchParams.get('file') ?? pathname)?.[1].toLowerCase();
 }
 
 /** Failed transfers carry the whole address, with its token. Only their code and status may be written down. */
