@@ -273,7 +273,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   private readonly showScrolledTo = (): void => {
     if (this.element.classList.contains('core-shortened') && this.element.scrollTop) {
       this.element.classList.remove('core-shortened');
-      document.activeElement?.scrollIntoView({ block: 'nearest' });
+      this.element.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
     }
   };
 

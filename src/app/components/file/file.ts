@@ -134,6 +134,10 @@ export class CoreFileComponent implements OnInit, OnDestroy {
     if (!file || !this.siteId) {
       return;
     }
+    if (this.mayDownload() && !this.state()) {
+      // Tapped before it was known that the file is on the device.
+      await ignoreErrors(this.calculateState());
+    }
     if (this.isNotDownloadable()) {
       this.openDirectly(file.fileurl ?? '');
       return;

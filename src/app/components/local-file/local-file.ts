@@ -88,7 +88,7 @@ export class CoreLocalFileComponent {
   protected async changeName(newName: string, event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    const name = newName.trim();
+    const name = newName.trim() && this.withEnding(newName.trim());
     if (!name || name === this.file().name) {
       this.editMode.set(false);
       return;
@@ -123,6 +123,12 @@ export class CoreLocalFileComponent {
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordeletefile', true);
     }
+  }
+
+  /** Whoever calls a picture "Whale" still means a picture. */
+  private withEnding(name: string): string {
+    const ending = CoreMimetypeUtils.instance.getFileExtension(this.file().name);
+    return ending && !CoreMimetypeUtils.instance.getFileExtension(name) ? `${name}.${ending}` : name;
   }
 
   private async show(file: DeviceFileEntry): Promise<void> {
