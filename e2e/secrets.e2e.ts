@@ -22,7 +22,7 @@ function watchSecrets(page: Page): Set<string> {
   return secrets;
 }
 
-/** Those of the secrets that can be read in the files that the browser keeps for the app. */
+/** Those of the secrets that can be read in the files that the browser keeps for the app. Fails when one goes meanwhile. */
 const storedOf = (page: Page, secrets: Set<string>): Promise<string[]> =>
   page.evaluate(
     async (texts) => {
@@ -32,12 +32,7 @@ const storedOf = (page: Page, secrets: Set<string>): Promise<string[]> =>
           if (entry instanceof FileSystemDirectoryHandle) {
             await search(entry);
           } else if (entry instanceof FileSystemFileHandle) {
-            // One that goes meanwhile holds nothing any more.
-            const bytes = await entry.getFile().then(
-              (file) => file.arrayBuffer(),
-              () => new ArrayBuffer(),
-            );
-            const content = new TextDecoder('latin1').decode(bytes);
+            const content = new TextDecoder('latin1').decode(await (await entry.getFile()).arrayBuffer());
             texts.filter((text) => content.includes(text)).forEach((text) => found.add(text));
           }
         }
@@ -129,9 +124,11 @@ test('an account that is deleted, or signs out, leaves no token in the files of 
   site,
 }) => {
   const secrets = watchSecrets(page);
+  const eventuallyStored = (check: (found: string[]) => void): Promise<void> =>
+    expect(async () => check(await storedOf(page, secrets))).toPass({ timeout: 20_000 });
   const leave = async (): Promise<void> => {
     // Two tokens and the key of the files. This also shows that they are looked for in the right place.
-    await expect.poll(async () => (await storedOf(page, secrets)).length).toBeGreaterThanOrEqual(3);
+    await eventuallyStored((found) => expect(found.length).toBeGreaterThanOrEqual(3));
     await page.getByRole('tab', { name: 'More' }).click();
     await page.getByRole('button', { name: /^(Change site|Log out)$/ }).click();
     await expect(page).toHaveURL(/\/login\/sites$/);
@@ -141,11 +138,11 @@ test('an account that is deleted, or signs out, leaves no token in the files of 
   await page.getByRole('button', { name: 'Delete' }).first().click();
   await screen(page).locator('ion-content').getByRole('button', { name: 'Delete' }).click();
   await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
-  await expect.poll(() => storedOf(page, secrets)).toEqual([]);
+  await eventuallyStored((found) => expect(found).toEqual([]));
 
   secrets.clear();
   await control(site, { settings: { config: { tool_mobile_forcelogout: '1' } } });
   await signInAt(page, client, site, 'teacher');
   await leave();
-  await expect.poll(() => storedOf(page, secrets)).toEqual([]);
+  await eventuallyStored((found) => expect(found).toEqual([]));
 });
