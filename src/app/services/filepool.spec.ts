@@ -474,6 +474,16 @@ describe('the id of a file', () => {
     expect(id(url).slice(0, -33)).toBe(name);
   });
 
+  it('fits on the disk, however long the name of the file is', async () => {
+    const place = async (name: string): Promise<string> => {
+      const path = await CoreFilepool.instance.getFilePath('site', id(`/pluginfile.php/1/a/b/${name}`), 'docx');
+      return path.slice(path.lastIndexOf('/') + 1);
+    };
+    const name = 'Ж'.repeat(200);
+    expect(new TextEncoder().encode(`${await place(name)}.tmp`).length).toBeLessThan(256);
+    expect(await place(name)).not.toBe(await place(`${name}!`));
+  });
+
   it('does not grow when a stored file is uploaded again under its name', () => {
     const first = id('/pluginfile.php/1/a/b/notes.pdf');
     expect(id(`/pluginfile.php/1/a/b/${first}.pdf`)).toBe(first);

@@ -228,7 +228,7 @@ export class FilepoolFiles {
    */
   async getFilePath(siteId: string, fileId: string, extension?: string): Promise<string> {
     const ending = extension ?? (await this.findFileInPool(siteId, fileId))?.extension;
-    return `${getFilepoolFolderPath(siteId)}/${fileId}${ending ? `.${ending}` : ''}`;
+    return `${getFilepoolFolderPath(siteId)}/${nameOnDisk(fileId)}${ending ? `.${ending}` : ''}`;
   }
 
   async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
@@ -391,6 +391,13 @@ export class FilepoolFiles {
   async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {
     await this.removeFileById(siteId, await this.idOfUrl(siteId, fileUrl));
   }
+}
+
+/** Disks take names of 255 bytes, an ending included: fewer than 90 letters in many scripts. The digest tells them apart. */
+function nameOnDisk(fileId: string): string {
+  const bytes = new TextEncoder().encode(fileId);
+  const isShort = bytes.length <= 230;
+  return isShort ? fileId : new TextDecoder().decode(bytes.subarray(0, 190), { stream: true }) + fileId.slice(-33);
 }
 
 function fixLinks(links: CoreFilepoolLinkRecord[]): CoreFilepoolLinkRecord[] {
