@@ -1,5 +1,6 @@
 import type { CoreSite } from '@/classes/site';
 import { CoreApp, CoreDomUtils, CoreFile, CoreFileHelper, CoreFilepool, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -87,6 +88,16 @@ describe('CoreFileHelper', () => {
     await open(file('empty.txt'));
     expect(opened).toEqual(['local empty', 'local empty']);
     await expect(open(file('1 MB.bin'))).rejects.toThrow("can't be reached");
+  });
+
+  it('leads to signing in when the session has ended', async () => {
+    await demo.control({ settings: { fileKeys: false } });
+    site = await signIn(demo);
+    await demo.control({ removeTokens: true });
+    const expired = vi.fn();
+    CoreEvents.on(CoreEvents.SESSION_EXPIRED, expired, site.getId());
+    await expect(open(file('empty.txt'))).rejects.toThrow('session has ended');
+    expect(expired).toHaveBeenCalledOnce();
   });
 
   it('says when the device has no room for the file', async () => {

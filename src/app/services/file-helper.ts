@@ -3,7 +3,7 @@ import { CoreError } from '@/classes/errors';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { translatedError } from '@/classes/translated-error';
 import type { DeviceEntry } from '@/device/file';
-import type { DeviceTransferProgress } from '@/device/file-transfer';
+import { DeviceTransferProgress, FileTransferError } from '@/device/file-transfer';
 import {
   CoreApp,
   CoreDomUtils,
@@ -15,6 +15,7 @@ import {
   CoreWS,
 } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { isStorageFull } from './filepool/transfer';
 import { EMBEDDED_MARK } from './utils/url/site-files';
@@ -186,6 +187,10 @@ export class CoreFileHelperProvider {
       if (this.isStateDownloaded(state)) {
         return CoreFilepool.instance.getInternalUrlByUrl(siteId, fileUrl);
       }
+      if (isSessionOver(error)) {
+        CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
+        throw translatedError('core.lostconnection');
+      }
       // Trying again, as the general message says, would not help.
       throw isStorageFull(error) ? translatedError('core.course.insufficientavailablequota') : error;
     }
@@ -295,6 +300,11 @@ export class CoreFileHelperProvider {
       { cssClass: 'core-modal-force-on-top' },
     );
   }
+}
+
+function isSessionOver(error: unknown): boolean {
+  const body = error instanceof FileTransferError ? (error.body as { errorcode?: unknown } | null) : null;
+  return body?.errorcode === 'invalidtoken';
 }
 
 function optionsOf(file?: CoreWSFileRecord): Pick<CoreWSFileRecord, 'isexternalfile' | 'repositorytype'> {
