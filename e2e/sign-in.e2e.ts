@@ -16,6 +16,8 @@ test('a student finds the school by a careless address, signs in, and is still s
 
   await signIn(page, 'student');
   await expect(mainMenu(page)).toBeVisible();
+  await page.goBack();
+  await expect(page).not.toHaveURL(/login/);
   await page.reload();
   await expect(mainMenu(page)).toBeVisible();
 });
@@ -99,6 +101,7 @@ test('an expired session asks for the password, and cancelling leads to the list
   await page.reload();
   await screen(page).getByRole('button', { name: 'Cancel' }).click();
   await expect(screen(page)).toContainText('Harbour School');
+  await expect(screen(page).locator('ion-back-button')).toBeHidden();
 
   await page.getByRole('button', { name: 'Delete' }).first().click();
   await screen(page).locator('ion-content').getByRole('button', { name: 'Delete' }).click();

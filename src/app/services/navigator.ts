@@ -144,7 +144,7 @@ export class CoreNavigatorProvider {
   getWayBack(page: ActivatedRouteSnapshot): string | undefined {
     const addressOf = (route: ActivatedRouteSnapshot): string =>
       this.router.serializeUrl(createUrlTreeFromSnapshot(route, ['.']));
-    const menu = page.pathFromRoot.findIndex(({ component }) => component);
+    const menu = page.pathFromRoot.findIndex(({ component, routeConfig }) => component && routeConfig);
     const tab = page.pathFromRoot.slice(menu + 1).find(({ url }) => url.length);
     const address = addressOf(page);
     if (!tab || tab.component || addressOf(tab) === address) {

@@ -208,14 +208,10 @@ export class CoreDialogs {
 
 /** What cleans the message is as large as a tenth of the first download, and nobody needs it before the first alert. */
 async function createAlert(options: AlertOptions & { message: string }): Promise<HTMLIonAlertElement> {
-  // Who has lost the network before it arrived must hear of that too.
-  const clean = await import('./clean-html').then(
-    (module) => module.cleanPlainMarkup,
-    () => escapeHTML,
-  );
+  const { cleanPlainMarkup } = await import('./clean-html');
   // A dialog without a header has a name all the same.
   const htmlAttributes = { 'aria-label': Translate.instance.instant('core.notice') };
-  return AlertController.instance.create({ htmlAttributes, ...options, message: clean(options.message) });
+  return AlertController.instance.create({ htmlAttributes, ...options, message: cleanPlainMarkup(options.message) });
 }
 
 function questionButtons(okText?: string, cancelText?: string): AlertButton[] {
