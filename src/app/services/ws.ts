@@ -10,7 +10,7 @@ import { CoreWSOngoingCalls } from './ws/ongoing-calls';
 import { CoreWSRemoteFiles } from './ws/remote-files';
 import { CoreWSRest } from './ws/rest';
 import { requestTimeout } from './ws/timeout';
-import { CoreWSTransfers } from './ws/transfers';
+import type { CoreWSTransfers } from './ws/transfers';
 import type {
   CoreWSCallPreSets,
   CoreWSDownloadResult,
@@ -31,7 +31,6 @@ export class CoreWSProvider {
   protected readonly rest = new CoreWSRest(this.logger);
   protected readonly ongoingCalls = new CoreWSOngoingCalls();
   protected readonly remoteFiles = new CoreWSRemoteFiles(this.ongoingCalls);
-  protected readonly transfers = new CoreWSTransfers(this.remoteFiles, this.logger);
 
   /**
    * A copy of the arguments with every value as text, as sites expect them. With `stripUnicode` the texts lose the
@@ -114,22 +113,28 @@ export class CoreWSProvider {
    * @param path Relative to the file area.
    * @param addExtension Mend the extension by what the server says the file is.
    */
-  downloadFile(
+  async downloadFile(
     url: string,
     path: string,
     addExtension?: boolean,
     onProgress?: CoreWSProgressCallback,
   ): Promise<CoreWSDownloadResult> {
-    return this.transfers.downloadFile(url, path, addExtension, onProgress);
+    return (await this.transfers()).downloadFile(url, path, addExtension, onProgress);
   }
 
   /** Uploads one file into a draft area of the user. */
-  uploadFile(
+  async uploadFile(
     filePath: string,
     options: CoreWSUploadOptions,
     preSets: CoreWSCallPreSets,
     onProgress?: CoreWSProgressCallback,
   ): Promise<CoreWSUploadedFile> {
-    return this.transfers.uploadFile(filePath, options, preSets, onProgress);
+    return (await this.transfers()).uploadFile(filePath, options, preSets, onProgress);
+  }
+
+  /** No first screen waits for them. */
+  protected async transfers(): Promise<CoreWSTransfers> {
+    const { CoreWSTransfers } = await import('./ws/transfers');
+    return new CoreWSTransfers(this.remoteFiles, this.logger);
   }
 }
