@@ -99,7 +99,7 @@ function makeLists(holder: HTMLElement): void {
     if (!sign) {
       continue;
     }
-    const level = Number(/ level(\d)/.exec(entry.getAttribute('style') ?? '')?.[1] ?? 1);
+    const level = Number(/\blevel(\d)/.exec(entry.getAttribute('style') ?? '')?.[1] ?? 1);
     const kind = /^\(?\w+[.)]/.test(sign.textContent.trim()) ? 'ol' : 'ul';
     if (entry.previousElementSibling !== lists[0]) {
       lists = [];
