@@ -108,7 +108,7 @@ export function logo(name: string): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="360" height="100" viewBox="0 0 360 100">
 <defs><clipPath id="c"><circle cx="50" cy="50" r="36"/></clipPath></defs>
 <circle cx="50" cy="50" r="40" fill="#0a5c55"/><path clip-path="url(#c)" d="${wave}" fill="#bfe3ea"/><circle cx="62" cy="36" r="8" fill="#f4c95d"/>
-<text x="106" y="61" font-family="Georgia, serif" font-size="34" fill="#0a5c55">${name}</text></svg>`;
+<text x="106" y="61" font-family="Georgia, serif" font-size="30" fill="#0a5c55">${name}</text></svg>`;
 }
 
 /** A page of plain text that every PDF viewer opens. */

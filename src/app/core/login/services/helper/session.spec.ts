@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { Router, provideRouter } from '@angular/router';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { ModalController } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
@@ -30,10 +31,13 @@ describe('when a session ends', () => {
     siteId = await signIn();
   });
 
-  it('asks for the password again, and knows where the user was', async () => {
+  it('asks for the password again with nothing over the question, and knows where the user was', async () => {
+    const modal = await ModalController.instance.create({ component: BlankPage });
+    await modal.present();
     await CoreLoginHelper.instance.sessionExpired({ siteId, pageName: 'course', params: { course: { id: 2 } } });
 
     expect(page()).toBe('/login/reconnect');
+    expect(modal.isConnected).toBe(false);
     expect(TestBed.inject(Router).url).toContain(`siteId=${siteId}&pageName=course`);
     expect(CoreNavigator.instance.getRecords()).toEqual({ pageParams: { course: { id: 2 } } });
   });

@@ -195,6 +195,9 @@ export class LoginSession {
     }
 
     this.isOpeningReconnect = true;
+    // What lies over the page would cover the question for the password. One that holds unsaved work may stay.
+    const over = document.querySelectorAll<HTMLIonModalElement | HTMLIonPopoverElement>('ion-modal, ion-popover');
+    await ignoreErrors(Promise.all([...over].map(async (overlay) => overlay.dismiss())));
     await CoreNavigator.instance.settled();
     const { siteId, pageName, params } = data;
     await ignoreErrors(CoreNavigator.instance.openRoot('/login/reconnect', { siteId, pageName, pageParams: params }));
