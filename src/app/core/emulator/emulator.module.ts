@@ -16,10 +16,19 @@ export class CoreEmulatorModule {
       const init = inject(CoreInitDelegate);
       init.registerProcess(inject(CoreDatabasesOwner));
       init.registerProcess(inject(CoreEmulatorHelperProvider));
-      void init.firstScreenShown.then(keepAppOffline);
+      void init.firstScreenShown.then(fetchDialogs).then(keepAppOffline);
       // Unless it was asked, a browser that is short of room deletes all that is stored here, unsent answers included.
       CoreEvents.on(CoreEvents.LOGIN, () => void navigator.storage?.persist?.());
     }
     captureScreen.open = async (type) => (await import('./capture')).captureMedia({ type });
   }
+}
+
+/** What tells of a lost network must be there before it is lost. */
+async function fetchDialogs(): Promise<void> {
+  await Promise.allSettled([
+    import('@/services/utils/dom/clean-html'),
+    import('@ionic/angular/alert-controller'),
+    import('@ionic/angular/loading-controller'),
+  ]);
 }
