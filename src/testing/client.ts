@@ -5,6 +5,7 @@ import { browserDatabases } from '@/core/emulator/database/databases';
 import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
 import { provideCoreHttpClient } from '@/classes/interceptor';
+import { siteHandlers } from '@/classes/delegate';
 import { CORE_SERVICES, registerCoreSiteSchemas } from '@/core-services';
 import { FEATURES, plugInFeatures } from '@/plug-in-features';
 import { TRANSLATIONS } from '@/services/lang/loader';
@@ -54,6 +55,7 @@ export function setUpClient(...providers: ClientProviders): void {
     // All tests share one page: what an earlier client left open would be taken for this one's.
     document.querySelectorAll(OVERLAYS).forEach((overlay) => overlay.remove());
     EventsOfTests.forget();
+    Object.assign(siteHandlers, { siteId: undefined, byRegistry: {}, known: undefined } satisfies typeof siteHandlers);
     // An app on a device replaces it.
     window.open = openWindow;
     SQLiteDBMock.folder = `client-${++clients}/`;
