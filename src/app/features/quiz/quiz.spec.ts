@@ -345,7 +345,11 @@ describe('a quiz', () => {
     await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
     chooseFile('notes.txt');
     await page.getByRole('button', { name: 'Add a file' }).first().click();
-    await eventually(async () => expect(await AddonModQuizOffline.instance.getAttempt(attempt.id)).toBeDefined());
+    await eventually(async () => {
+      const fields = Object.keys(await CoreQuestionOffline.instance.getAnswers('mod_quiz', attempt.id));
+      const kept = await Promise.all(fields.map((field) => CoreQuestionOffline.instance.getFiles(field)));
+      expect(kept.flatMap((files = []) => files)).toHaveLength(1);
+    });
 
     // As after a restart.
     await CoreFile.instance.clearTmpFolder();
