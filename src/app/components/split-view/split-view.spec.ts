@@ -50,13 +50,15 @@ class DiscussionPage {
   readonly forumId = input.required({ transform: idParam });
   readonly discussionId = input.required({ transform: idParam });
   protected readonly panes = inject(CoreSplitViewComponent, { optional: true });
+  /** Those of an earlier test may still be going. */
+  private readonly heard = heard;
 
   ionViewDidEnter(): void {
-    heard.push(`${this.discussionId()} shown`);
+    this.heard.push(`${this.discussionId()} shown`);
   }
 
   ionViewDidLeave(): void {
-    heard.push(`${this.discussionId()} covered`);
+    this.heard.push(`${this.discussionId()} covered`);
   }
 }
 
