@@ -1,9 +1,6 @@
 import { expect, test } from './fixtures.ts';
 import { signInAt, untilKept } from './steps.ts';
 
-// Each of these begins with a first sign-in, which makes the databases.
-test.describe.configure({ timeout: 150_000 });
-
 test('the home tab shows courses and what is due at once, also without a network, and then what is new', async ({
   page,
   context,

@@ -2,8 +2,6 @@ import type { ConsoleMessage, Page, Response } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { back, control, mainMenu, screen, signInAt, startSignedIn } from './steps.ts';
 
-test.describe.configure({ timeout: 180_000 });
-
 /** Collects the tokens and keys that the site hands out, as plain JSON or inside the answers of a batch. */
 function watchSecrets(page: Page): Set<string> {
   const secrets = new Set<string>();

@@ -1,9 +1,6 @@
 import { expect, test } from './fixtures.ts';
 import { control, enterAddress, mainMenu, openFromOutside, screen, signIn, startSignedIn, untilKept } from './steps.ts';
 
-// Whole journeys: several starts of the app in one test.
-test.describe.configure({ timeout: 120_000 });
-
 test('a student finds the school by a careless address, signs in, and is still signed in later', async ({
   page,
   client,
