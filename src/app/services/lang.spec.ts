@@ -6,7 +6,12 @@ import { Translate } from '@/singletons/platform';
 import { restartClient, setUpClient } from '@testing/client';
 
 const files: Record<string, TranslationObject> = {
-  ar: { 'core.thisdirection': 'rtl', 'core.parentlanguage': '' },
+  ar: {
+    'core.thisdirection': 'rtl',
+    'core.parentlanguage': '',
+    remove: 'حذف {{$a}}؟',
+    visit: '<a href="{{$a}}">زيارة</a>',
+  },
   de: { 'core.thisdirection': 'ltr', 'core.parentlanguage': '', greet: 'Hallo', bye: 'Tschüss' },
   es: { 'core.thisdirection': 'ltr', 'core.parentlanguage': '', greet: 'Hola', bye: 'Adiós', 'only.here': 'Aquí' },
   'es-mx': { 'core.parentlanguage': 'es', greet: 'Qué onda' },
@@ -50,6 +55,20 @@ describe('languages', () => {
     };
     expect(left(line.textContent.indexOf('?'))).toBeGreaterThan(left(line.textContent.indexOf('A')));
     line.remove();
+  });
+
+  it.each([
+    ['de', 'core.pictureof', 'Ada', 'Picture of Ada'],
+    ['de', 'core.pictureof', 'נועה 3', 'Picture of \u2068נועה 3\u2069'],
+    ['ar', 'remove', '3. Tides', 'حذف \u20683. Tides\u2069؟'],
+    ['ar', 'remove', 'المد 3', 'حذف المد 3؟'],
+    ['ar', 'remove', 12, 'حذف 12؟'],
+    ['ar', 'visit', 'https://school.example', '<a href="https://school.example">زيارة</a>'],
+    ['ar', 'core.numwords', 7, '\u20667 words\u2069'],
+    ['ar', 'core.ago', '3 أيام', '\u2066\u20683 أيام\u2069 ago\u2069'],
+  ])('keeps the order of words where two directions meet (%s, %s, %s)', async (language, key, $a, expected) => {
+    await CoreLang.instance.changeCurrentLanguage(language);
+    expect(Translate.instance.instant(key, { $a })).toBe(expected);
   });
 
   it('speaks the language that was chosen last, whichever arrives first', async () => {
