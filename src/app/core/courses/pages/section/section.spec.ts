@@ -1,3 +1,5 @@
+import { ComponentFixture } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { AddonModPageModule } from '@/features/page/page.module';
@@ -7,8 +9,10 @@ import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
+import { CoreCourseModuleCompletionComponent } from '../../components/module-completion/module-completion';
 import { CoreCourseCompletionSync } from '../../services/completion-sync';
 import { CoreCourse } from '../../services/course';
+import { CoreCourseOptions } from '../../services/options-delegate';
 import { CoreCoursesCoursePreviewPage } from '../course-preview/course-preview';
 import { CoreCourseSectionPage } from './section';
 
@@ -29,10 +33,12 @@ describe('the page of a course', () => {
     ]),
   );
 
+  let fixture: ComponentFixture<unknown>;
+
   async function open(): Promise<DemoSite> {
     const demo = demoSite();
     await signIn(demo);
-    await openPages(`/home/course/${COURSE}`);
+    fixture = await openPages(`/home/course/${COURSE}`);
     await expect.element(page.getByRole('heading', { name: 'Before we leave' })).toBeVisible();
     return demo;
   }
@@ -92,6 +98,21 @@ describe('the page of a course', () => {
 
     const news = wasDone ? /Not done yet: The bay/ : /Done: The bay/;
     await expect.element(page.getByRole('button', { name: news }), { timeout: 5000 }).toBeVisible();
+    await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
+  });
+
+  it('keeps what was marked in the moment in which an older answer came', async () => {
+    await open();
+    const [mark] = fixture.debugElement
+      .queryAll(By.directive(CoreCourseModuleCompletionComponent))
+      .map(({ componentInstance }) => componentInstance as CoreCourseModuleCompletionComponent)
+      .filter(({ moduleName }) => moduleName() === 'Find your way');
+    // Asked for when the page has the answer and hasn't drawn it.
+    vi.spyOn(CoreCourseOptions.instance, 'getCourseTabs').mockImplementationOnce(() => {
+      mark.completionChanged.emit({ cmId: mark.moduleId(), completion: { ...mark.completion()!, state: 0 } });
+      return Promise.resolve([]);
+    });
+    await CoreCourse.instance.moduleMayBeDone(COURSE, 2010);
     await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
   });
 

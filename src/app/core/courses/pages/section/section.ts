@@ -147,8 +147,15 @@ export class CoreCourseSectionPage implements OnInit {
     refresher?.complete();
   }
 
-  protected async completionChanged({ completion }: CoreCourseCompletionChangedData): Promise<void> {
+  protected async completionChanged({ cmId, completion }: CoreCourseCompletionChangedData): Promise<void> {
     this.changes++;
+    // An older answer may have come in this moment, and not be drawn yet.
+    const module = this.sections()
+      ?.flatMap(({ modules }) => modules)
+      .find(({ id }) => id === cmId);
+    if (module) {
+      module.completiondata = completion;
+    }
     if (!completion.offline) {
       await ignoreErrors(CoreCourses.instance.invalidateUserCourses());
       // Only where other modules wait for it: the user may be ticking one box after the other.
