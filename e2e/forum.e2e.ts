@@ -6,6 +6,8 @@ const list = (page: Page) => page.locator('addon-mod-forum-index');
 const discussion = (page: Page) => page.locator('page-addon-mod-forum-discussion').last();
 const post = (page: Page, text: string) => discussion(page).locator('addon-mod-forum-post', { hasText: text }).last();
 const row = (page: Page, subject: string) => list(page).locator('.discussion', { hasText: subject });
+// While a page scrolls, the screens framework shows a picture of the field in use over it.
+const subjectField = (form: Page | Locator) => form.locator('input[name="subject"]:not(.cloned-input)');
 const subjects = (page: Page) => list(page).locator('.open');
 
 async function openForum(page: Page, client: string, cmId = 2100): Promise<void> {
@@ -178,7 +180,7 @@ test('a teacher writes to all groups, changes a post and deletes it', async ({ p
   await openForum(page, client);
   await page.getByRole('button', { name: 'New discussion' }).click();
   const form = page.locator('page-addon-mod-forum-new-discussion');
-  await form.getByLabel('Subject').fill('Life jackets & whistles');
+  await subjectField(form).fill('Life jackets & whistles');
   await write(form, 'Wear them.');
   await form.getByRole('button', { name: 'Files and options' }).click();
   await form.getByText('Post to all my groups').click();
@@ -257,7 +259,7 @@ test('nothing that is written on the boat gets lost, and nothing is sent twice',
   page = await restart(context, page, `${client}/home/forum/2100`);
   await page.getByRole('button', { name: 'New discussion' }).click();
   const page2 = page.locator('page-addon-mod-forum-new-discussion');
-  await page2.getByLabel('Subject').fill('A picture from the boat');
+  await subjectField(page2).fill('A picture from the boat');
   await write(page2, 'Look at that.');
   await page2.getByRole('button', { name: 'Files and options' }).click();
   const chooser = page.waitForEvent('filechooser');
@@ -364,19 +366,19 @@ test('beside the list a teacher writes one discussion after the other', async ({
 
   await page.getByRole('button', { name: 'New discussion' }).click();
   const form = page.locator('page-addon-mod-forum-new-discussion');
-  await expect(form.getByLabel('Subject')).toBeVisible();
+  await expect(subjectField(form)).toBeVisible();
   await untilKept(page);
   await context.setOffline(true);
   for (const subject of ['First thing', 'Second thing']) {
-    await form.getByLabel('Subject').fill(subject);
+    await subjectField(form).fill(subject);
     await write(form, `${subject}, said on the boat.`);
     await form.getByRole('button', { name: 'Post', exact: true }).click();
     await expect(row(page, subject)).toContainText('Not sent yet');
-    await expect(form.getByLabel('Subject')).toHaveValue('');
+    await expect(subjectField(form)).toHaveValue('');
   }
   await expect(row(page, 'First thing')).toBeVisible();
-  await form.getByLabel('Subject').fill('Third thing');
+  await subjectField(form).fill('Third thing');
   await subjects(page).getByText('What did you find').click();
   await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
-  await expect(form.getByLabel('Subject')).toHaveValue('Third thing');
+  await expect(subjectField(form)).toHaveValue('Third thing');
 });

@@ -104,7 +104,8 @@ export class CoreSiteCache {
     const db = this.openDb('Site DB not initialized.');
 
     if (preSets.uniqueCacheKey) {
-      await CoreUtils.instance.ignoreErrors(this.deleteKeyFromCache(preSets));
+      // Not waited for: what invalidates the key in between would miss this answer.
+      void CoreUtils.instance.ignoreErrors(this.deleteKeyFromCache(preSets));
     }
 
     const row: CacheRow = { id: cacheId, data, expirationTime };

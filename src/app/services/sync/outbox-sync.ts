@@ -107,10 +107,10 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
         await this.sendEntry(entry, siteId, result);
       }
     } catch (error) {
-      if (!result.updated) {
+      if (!result.updated && !result.warnings.length) {
         throw error;
       }
-      // What was sent must show; the rest follows another time.
+      // What was sent or refused must show; the rest follows another time.
       result.warnings.push(CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorsync'));
     }
     if (result.updated || result.warnings.length) {

@@ -100,10 +100,17 @@ describe('work that waits to be sent', () => {
   });
 
   it('makes cached answers expire also when the site refuses it, since the site has gone on', async () => {
-    await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'invalidrecord' } }] });
+    const refusal = { kind: 'error', function: TICK, error: { errorcode: 'invalidrecord', message: 'Gone' } } as const;
+    await demo.control({ faults: [refusal, { kind: 'lost', function: TICK, skip: 1 }] });
     await tick(209);
-    expect((await sync.sync(COURSE)).updated).toBe(false);
+    await tick(203);
+    // Also when the connection is lost at the next one.
+    expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: ['Gone', expect.any(String)] });
     expect(sync.expired).toBe(1);
+    expect(await waiting()).toEqual([
+      [String(209), 'Gone'],
+      [String(203), undefined],
+    ]);
   });
 
   it('waits on when the site does not answer, and asks whether it arrived before it is sent again', async () => {
