@@ -32,7 +32,9 @@ export class AddonForumDiscussionOptionsMenuComponent {
   }
 
   private async change(change: DiscussionStateChange): Promise<void> {
+    // Begun while the menu closes: until it is done nothing else can be tapped, and no menu tells the old state.
+    const changed = changeDiscussion(this.forum(), this.discussion().discussion, change);
     await PopoverController.instance.dismiss();
-    await changeDiscussion(this.forum(), this.discussion().discussion, change);
+    await changed;
   }
 }
