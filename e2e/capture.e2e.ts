@@ -64,6 +64,7 @@ test('the camera is free again when the user cancels', async ({ page }) => {
   const screen = page.locator('ion-modal');
   await screen.getByRole('button', { name: 'Record a video' }).click();
   await screen.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('status')).toHaveText('Cancelled');
   await expect
     .poll(() =>

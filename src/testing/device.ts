@@ -9,6 +9,8 @@ export class TestPlatform {
   readonly resume = new Subject<void>();
   readonly pause = new Subject<void>();
   readonly resize = new Subject<void>();
+  /** Nobody presses it, but the navigation wants to hear of it. */
+  readonly backButton = { subscribeWithPriority: (): void => undefined };
 
   constructor(private readonly names: readonly string[]) {}
 

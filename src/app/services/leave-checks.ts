@@ -32,7 +32,16 @@ export function askBeforeLeaving(check: CoreLeaveCheck): void {
   afterNextRender(() => {
     const modal = element.closest('ion-modal');
     if (modal) {
-      modal.canDismiss = () => checks.canClose([element]);
+      let stays = false;
+      modal.canDismiss = async (_data?: unknown, role?: string) => {
+        // Back pressed again before the question shows waits for the answer, and must not ask once more.
+        if (stays && role === 'backdrop') {
+          return false;
+        }
+        stays = !(await checks.canClose([element]));
+        setTimeout(() => (stays = false));
+        return !stays;
+      };
     }
   });
 }

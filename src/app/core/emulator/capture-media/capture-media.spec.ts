@@ -1,10 +1,12 @@
 import { page } from 'vitest/browser';
 import { CoreCanceledError } from '@/classes/errors';
 import { DeviceMedia } from '@/device/media';
+import { closeTopOverlay } from '@/guards/overlay';
 import { CoreFile } from '@/singletons/companions';
 import { File } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
 import { nativeApp } from '@testing/device';
+import { answerAlert } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { captureMedia } from '../capture';
 import { FileMock } from '../file';
@@ -48,6 +50,29 @@ describe.each([
     await expect.element(page.getByRole('button', { name: 'Record sound' })).toBeVisible();
     expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toHaveLength(1);
     await press('Cancel');
+    expect(await outcome).toBeInstanceOf(CoreCanceledError);
+    await eventually(async () => expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toEqual([]));
+  });
+
+  it('goes on with Back and stays with Cancel until the user gives it up', async () => {
+    const outcome = captureMedia({ type: 'audio' }).catch((error: unknown) => error);
+    const stay = async (): Promise<void> => {
+      await answerAlert('Cancel');
+      await eventually(() => expect(document.querySelector('ion-alert')).toBe(null));
+    };
+    await press('Record sound');
+    // The second time comes before there is a question to see.
+    closeTopOverlay();
+    closeTopOverlay();
+    await stay();
+    expect(calls).toEqual([extension, 'start']);
+
+    await press('Record sound');
+    await press('Cancel');
+    await stay();
+    await expect.element(page.getByRole('button', { name: 'Done' })).toBeVisible();
+    closeTopOverlay();
+    await answerAlert('OK');
     expect(await outcome).toBeInstanceOf(CoreCanceledError);
     await eventually(async () => expect(await CoreFile.instance.getDirectoryContents('tmp/media')).toEqual([]));
   });

@@ -14,6 +14,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import type { DeviceEntry, DeviceFileEntry } from '@/device/file';
 import type { DeviceRecording } from '@/device/media';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
+import { askBeforeLeaving } from '@/services/leave-checks';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import { Media, ModalController } from '@/singletons/platform';
@@ -87,12 +88,17 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private mediaFile?: DeviceRecording;
   private fileEntry?: DeviceFileEntry;
   private filePath?: string;
+  private isKept = false;
   private isClosed = false;
 
   private readonly liveView = viewChild<ElementRef<HTMLVideoElement>>('liveView');
   private readonly picture = viewChild<ElementRef<HTMLCanvasElement>>('picture');
   private readonly wave = viewChild<ElementRef<HTMLCanvasElement>>('wave');
   private readonly player = viewChild<ElementRef<HTMLMediaElement>>('player');
+
+  constructor() {
+    askBeforeLeaving({ hasChanges: () => !this.isKept && (this.isCapturing() || this.hasCaptured()) });
+  }
 
   ngOnInit(): void {
     this.isNativeAudioCapture = this.isAudio() && CoreApp.instance.isMobile();
@@ -107,6 +113,9 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     this.freeStream();
     this.player()?.nativeElement.pause();
     this.forgetMedia();
+    if (this.filePath && !this.isKept) {
+      void ignoreErrors(CoreFile.instance.removeFile(this.filePath));
+    }
   }
 
   protected async setUp(): Promise<void> {
@@ -291,13 +300,11 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   }
 
   protected cancel(): void {
-    if (this.filePath) {
-      void ignoreErrors(CoreFile.instance.removeFile(this.filePath));
-    }
     this.dismissWithError(CANCELED, 'Canceled.', 'Camera cancelled');
   }
 
   protected dismissWithData(data: unknown): void {
+    this.isKept = true;
     void ModalController.instance.dismiss(data, 'success');
   }
 
