@@ -14,15 +14,8 @@ import { CoreSettingsInitModule } from '@/core/settings/settings-init.module';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
 import { TRANSLATIONS } from '@/services/lang/loader';
-import {
-  CoreFile,
-  CoreFilepool,
-  CoreInit,
-  CoreLocalNotifications,
-  CoreMimetypeUtils,
-  CoreSites,
-  CoreUpdateManager,
-} from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreFile, CoreInit, CoreMimetypeUtils, CoreSites, CoreUpdateManager } from '@/singletons/companions';
 import { AppRoutingModule } from './app-routing.module';
 import { AppComponent } from './app.component';
 import { CoreSiteHomeModule } from '@/core/sitehome/sitehome.module';
@@ -103,10 +96,14 @@ export class AppModule implements DoBootstrap {
       load: async () => void (browserDatabases.handedOver || (await CoreFile.instance.clearTmpFolder())),
     });
     init.executeInitProcesses();
+
+    // Nobody waits for these. What can't be loaded now, the next start makes up for.
+    const startLater = (load: () => Promise<unknown>): void =>
+      void init.firstScreenShown.then(() => ignoreErrors(load()));
     // It cancels the notifications of deleted sites, also of those set in an earlier run.
-    void init.firstScreenShown.then(() => CoreLocalNotifications.instance);
+    startLater(async () => (await import('@/services/local-notifications')).CoreLocalNotifications.instance);
     // The downloads that an earlier run left in the queue go on.
-    void init.firstScreenShown.then(() => CoreFilepool.instance);
+    startLater(async () => (await import('@/services/filepool')).CoreFilepool.instance);
   }
 
   ngDoBootstrap(application: ApplicationRef): void {

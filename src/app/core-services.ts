@@ -4,11 +4,9 @@ import { CoreConfigProvider } from '@/services/config';
 import { CoreCronDelegate } from '@/services/cron';
 import { CoreDbProvider } from '@/services/db';
 import { CoreFileProvider } from '@/services/file';
-import { CoreFileHelperProvider } from '@/services/file-helper';
-import { CoreFilepoolProvider, initCoreFilepoolDB } from '@/services/filepool';
+import { initCoreFilepoolDB } from '@/services/filepool/database';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreLangProvider } from '@/services/lang';
-import { CoreLocalNotificationsProvider } from '@/services/local-notifications';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { CorePluginFileDelegate } from '@/services/plugin-file';
 import { initCoreSearchHistoryDB } from '@/services/search-history';
@@ -38,11 +36,8 @@ export const CORE_SERVICES: Provider[] = [
   answer(companions.CoreCron, CoreCronDelegate),
   answer(companions.CoreDB, CoreDbProvider),
   answer(companions.CoreFile, CoreFileProvider),
-  answer(companions.CoreFileHelper, CoreFileHelperProvider),
-  answer(companions.CoreFilepool, CoreFilepoolProvider),
   answer(companions.CoreInit, CoreInitDelegate),
   answer(companions.CoreLang, CoreLangProvider),
-  answer(companions.CoreLocalNotifications, CoreLocalNotificationsProvider),
   answer(companions.CoreNavigator, CoreNavigatorProvider),
   answer(companions.CorePluginFile, CorePluginFileDelegate),
   answer(companions.CoreSites, CoreSitesProvider),

@@ -1,6 +1,7 @@
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreSites } from '@/singletons/companions';
 import { Benchmark, compare } from './benchmark';
 
 const LIBRARY = 90;

@@ -1,4 +1,5 @@
-import { CoreFilepool, CoreInit, CoreSites } from '@/singletons/companions';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreInit, CoreSites } from '@/singletons/companions';
 import { FILES_TABLE_NAME } from '@/services/filepool/database';
 import { Benchmark, compare } from './benchmark';
 

@@ -1,6 +1,7 @@
 import { ApplicationRef, Component, createComponent, signal } from '@angular/core';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { Benchmark, compare } from './benchmark';
 

@@ -146,3 +146,7 @@ export class FileError extends Error {
     this.name = 'FileError';
   }
 }
+
+export function isNotFound(error: unknown): boolean {
+  return error instanceof FileError && error.code === FileError.NOT_FOUND_ERR;
+}

@@ -1,11 +1,12 @@
 import { Component, OnDestroy, input, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CoreFilepool } from '@/services/filepool';
 import { CoreTextElementsDelegate } from '@/services/text-elements';
 import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreOverlays } from '@/singletons/overlays';
-import { CoreWindow } from '@/singletons/window';
+import { CoreWindow } from '@/services/window';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -164,7 +165,9 @@ describe('Text of a site', () => {
 
     used.mockClear();
     find('video').dispatchEvent(new Event('play'));
-    expect(used).toHaveBeenCalledWith(expect.any(String), `${files}/tide.webm`, 'mod_page', 7, 0, false);
+    await eventually(() =>
+      expect(used).toHaveBeenCalledWith(expect.any(String), `${files}/tide.webm`, 'mod_page', 7, 0, false),
+    );
   });
 
   it('leaves out what the site does not give away, and waits for nothing', async () => {

@@ -1,11 +1,13 @@
 import type { CoreSite } from '@/classes/site';
-import { CoreApp, CoreDomUtils, CoreFile, CoreFileHelper, CoreFilepool, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreFile, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
+import { CoreFileHelper } from './file-helper';
+import { CoreFilepool } from './filepool';
 
 describe('CoreFileHelper', () => {
   setUpClient();

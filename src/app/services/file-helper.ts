@@ -4,19 +4,12 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { translatedError } from '@/classes/translated-error';
 import type { DeviceEntry } from '@/device/file';
 import { DeviceTransferProgress, FileTransferError } from '@/device/file-transfer';
-import {
-  CoreApp,
-  CoreDomUtils,
-  CoreFile,
-  CoreFilepool,
-  CoreSites,
-  CoreUrlUtils,
-  CoreUtils,
-  CoreWS,
-} from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreFile, CoreSites, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { CoreFilepool } from './filepool';
 import { isStorageFull } from './filepool/transfer';
 import { EMBEDDED_MARK } from './utils/url/site-files';
 import { isFileEntry } from './utils/utils/files';
@@ -301,6 +294,8 @@ export class CoreFileHelperProvider {
     );
   }
 }
+
+export class CoreFileHelper extends makeSingleton(CoreFileHelperProvider) {}
 
 function isSessionOver(error: unknown): boolean {
   const body = error instanceof FileTransferError ? (error.body as { errorcode?: unknown } | null) : null;

@@ -6,8 +6,8 @@ import { CoreUploadOptions, DraftArea } from './file-uploader/draft-area';
 import { CoreFileUploaderFile, isTemporary, keyOf, nameOf, pathOf } from './file-uploader/files';
 import { CoreUnsentFile, CoreUnsentItem, UnsentFiles } from './file-uploader/unsent-files';
 import { freeName, splitDirectoryAndName } from './file/paths';
-import { KeyedLock } from './filepool/lock';
 import { isFileEntry } from './utils/utils/files';
+import { KeyedLock } from './utils/utils/promises';
 
 export type { CoreUploadOptions } from './file-uploader/draft-area';
 export type { CoreFileUploaderFile } from './file-uploader/files';

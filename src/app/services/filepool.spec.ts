@@ -4,7 +4,6 @@ import {
   CoreApp,
   CoreDomUtils,
   CoreFile,
-  CoreFilepool,
   CoreInit,
   CorePluginFile,
   CoreSites,
@@ -19,7 +18,7 @@ import { signIn } from '@testing/signed-in';
 import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-files';
 import { TestBed } from '@angular/core/testing';
 import { FileTransferError } from '@/device/file-transfer';
-import { CoreFilepoolFileEvent } from './filepool';
+import { CoreFilepool, CoreFilepoolFileEvent } from './filepool';
 
 describe('CoreFilepool', () => {
   setUpClient();

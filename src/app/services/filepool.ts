@@ -1,5 +1,7 @@
 import { Injectable } from '@angular/core';
+import { determinePackagesStatus } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
+import { makeSingleton } from '@/singletons/singleton';
 import {
   FilepoolStyleSheets,
   extractDownloadableFilesFromHtml,
@@ -40,7 +42,7 @@ import {
   guessFilenameFromUrl,
   removeRevisionFromUrl,
 } from './filepool/ids';
-import { FilepoolPackages, determinePackagesStatus } from './filepool/packages';
+import { FilepoolPackages } from './filepool/packages';
 import { FilepoolQueue } from './filepool/queue';
 import {
   ERR_FS_OR_NETWORK_UNAVAILABLE,
@@ -64,7 +66,6 @@ export type { CoreFilepoolDownloadOptions } from './filepool/downloads';
 export * from './filepool/events';
 export type { CoreFilepoolPackageProgress } from './filepool/packages';
 export type { CoreFilepoolWaiter } from './filepool/waiters';
-export { initCoreFilepoolDB } from './filepool/database';
 
 /**
  * The files of sites that are kept on the device, so that they are there without a network. Each operation is described
@@ -230,3 +231,5 @@ export class CoreFilepoolProvider {
   readonly notifyFileActionToComponents = notifyFileActionToComponents;
   readonly isFileEventDownloadedOrDeleted = isFileEventDownloadedOrDeleted;
 }
+
+export class CoreFilepool extends makeSingleton(CoreFilepoolProvider) {}

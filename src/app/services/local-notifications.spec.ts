@@ -2,12 +2,13 @@ import { Subject } from 'rxjs';
 import { DeviceInformation } from '@/device/information';
 import { DeviceLocalNotifications, DeviceNotification, DeviceNotificationEvent } from '@/device/local-notifications';
 import { DevicePush } from '@/device/push';
-import { CoreConfig, CoreLocalNotifications } from '@/singletons/companions';
+import { CoreConfig } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
 import { nativeApp } from '@testing/device';
 import { eventually } from '@testing/eventually';
+import { CoreLocalNotifications } from './local-notifications';
 
 /** A device that keeps notifications until a test lets them be due. */
 class TestNotifications extends DeviceLocalNotifications {

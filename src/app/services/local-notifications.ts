@@ -7,6 +7,7 @@ import { CoreConstants } from '@/singletons/constants';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { Device, LocalNotifications, Platform, Push, Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
 import { APP_SCHEMA, TRIGGERED_TABLE_NAME, TriggeredRecord } from './local-notifications/database';
 import { CoreNotificationIds } from './local-notifications/ids';
 import {
@@ -262,6 +263,8 @@ export class CoreLocalNotificationsProvider {
     }
   }
 }
+
+export class CoreLocalNotifications extends makeSingleton(CoreLocalNotificationsProvider) {}
 
 /** In ms; 0 when it has none. */
 function triggerTime({ trigger }: DeviceNotification): number {

@@ -3,7 +3,7 @@ import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { CoreFileSizeSum } from '@/services/utils/dom/download-size';
 import type { CoreWSDownloadResult, CoreWSProgressCallback } from '@/services/ws/types';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 
 export interface CorePluginFileDownloadableResult {
@@ -131,6 +131,7 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
     files: readonly CoreWSFileRecord[],
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<CoreFileSizeSum> {
+    const { CoreFilepool } = await import('./filepool');
     const states = await Promise.all(
       files.map((file) => CoreFilepool.instance.getFileStateByUrl(siteId, file.fileurl ?? '', file.timemodified)),
     );

@@ -4,11 +4,8 @@ import type { CoreConfigProvider } from '@/services/config';
 import type { CoreCronDelegate } from '@/services/cron';
 import type { CoreDbProvider } from '@/services/db';
 import type { CoreFileProvider } from '@/services/file';
-import type { CoreFileHelperProvider } from '@/services/file-helper';
-import type { CoreFilepoolProvider } from '@/services/filepool';
 import type { CoreInitDelegate } from '@/services/init';
 import type { CoreLangProvider } from '@/services/lang';
-import type { CoreLocalNotificationsProvider } from '@/services/local-notifications';
 import type { CoreNavigatorProvider } from '@/services/navigator';
 import type { CorePluginFileDelegate } from '@/services/plugin-file';
 import type { CoreSitesProvider } from '@/services/sites';
@@ -47,20 +44,11 @@ export class CoreDB extends companionOf<CoreDbProvider>('CoreDB') {}
 /** The device's file area. */
 export class CoreFile extends companionOf<CoreFileProvider>('CoreFile') {}
 
-/** Downloads files and opens them. */
-export class CoreFileHelper extends companionOf<CoreFileHelperProvider>('CoreFileHelper') {}
-
-/** The pool of downloaded site files, with its queue. */
-export class CoreFilepool extends companionOf<CoreFilepoolProvider>('CoreFilepool') {}
-
 /** The work done at start, in its order. */
 export class CoreInit extends companionOf<CoreInitDelegate>('CoreInit') {}
 
 /** Languages and custom texts. */
 export class CoreLang extends companionOf<CoreLangProvider>('CoreLang') {}
-
-/** Notifications that the device itself shows. */
-export class CoreLocalNotifications extends companionOf<CoreLocalNotificationsProvider>('CoreLocalNotifications') {}
 
 /** Opens pages by their names. */
 export class CoreNavigator extends companionOf<CoreNavigatorProvider>('CoreNavigator') {}

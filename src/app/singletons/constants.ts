@@ -96,3 +96,17 @@ export class CoreConstants {
 
 /** The state of a file or of a package of files. */
 export type CoreDownloadStatus = 'downloaded' | 'downloading' | 'notdownloaded' | 'outdated' | 'notdownloadable';
+
+const statesByWeight: readonly string[] = [
+  CoreConstants.NOT_DOWNLOADABLE,
+  CoreConstants.DOWNLOADED,
+  CoreConstants.DOWNLOADING,
+  CoreConstants.OUTDATED,
+  CoreConstants.NOT_DOWNLOADED,
+];
+
+/** The state of a list of packages, after one more of them. Begin without a state. */
+export function determinePackagesStatus(current: string | undefined | null, packageStatus: string): string {
+  const status = current || CoreConstants.NOT_DOWNLOADABLE;
+  return statesByWeight.indexOf(packageStatus) > statesByWeight.indexOf(status) ? packageStatus : status;
+}

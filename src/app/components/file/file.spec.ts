@@ -1,11 +1,12 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
+import { CoreFilepool } from '@/services/filepool';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
-import { CoreApp, CoreFilepool } from '@/singletons/companions';
+import { CoreApp } from '@/singletons/companions';
 import { CoreFileComponent } from './file';
 
 describe('the row of a site file', () => {

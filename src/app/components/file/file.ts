@@ -7,12 +7,12 @@ import { IonThumbnail } from '@ionic/angular/ion-thumbnail';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { CoreFileHelper } from '@/services/file-helper';
+import { CoreFilepool } from '@/services/filepool';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import {
   CoreApp,
   CoreDomUtils,
-  CoreFileHelper,
-  CoreFilepool,
   CoreMimetypeUtils,
   CorePluginFile,
   CoreSites,

@@ -1,3 +1,4 @@
+import { CoreFilepool } from '@/services/filepool';
 import { cleanHtmlToFragment, findDocument } from '@/services/utils/dom/clean-html';
 import {
   ORIGINAL,
@@ -7,7 +8,7 @@ import {
   withoutTokens,
 } from '@/services/utils/dom/plain-addresses';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreFilepool, CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
+import { CoreTextUtils, CoreUrlUtils } from '@/singletons/companions';
 
 /** What the files of a text belong to. */
 export interface CoreEditedFiles {

@@ -1,5 +1,5 @@
 import { NgModule } from '@angular/core';
-import { CoreWindow } from '@/singletons/window';
+import { CoreWindow } from '@/services/window';
 
 /** Lets links, wherever they are tapped, open the client's own screens. */
 @NgModule()

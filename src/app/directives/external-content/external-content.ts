@@ -1,7 +1,8 @@
 import type { CoreSite } from '@/classes/site';
+import type { CoreFilepoolProvider } from '@/services/filepool';
 import { EMBEDDED_MARK } from '@/services/utils/url/site-files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFile, CoreFilepool, CoreSites, CoreUrlUtils } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
 import { placeSubtitles } from './subtitles';
@@ -22,6 +23,11 @@ export interface CoreExternalContentSource {
 type AddressAttribute = 'src' | 'href' | 'poster';
 
 const logger = CoreLogger.getInstance('CoreExternalContentDirective');
+
+/** Texts without files of a site, as at the sign-in, need none of it. */
+async function filepool(): Promise<CoreFilepoolProvider> {
+  return (await import('@/services/filepool')).CoreFilepool.instance;
+}
 
 /** Makes one element show the copies of site files that are on the device, and has missing ones fetched. */
 export class CoreExternalContent {
@@ -147,11 +153,12 @@ export class CoreExternalContent {
     const { component, componentId } = this.source;
     const { localName } = this.element;
     const fetchUnknown = localName === 'img' || localName === 'track' || attribute === 'poster';
+    const pool = await filepool();
     if (localName === 'img') {
-      return CoreFilepool.instance.getSrcByUrl(site.getId(), url, component, componentId, 0, true, fetchUnknown);
+      return pool.getSrcByUrl(site.getId(), url, component, componentId, 0, true, fetchUnknown);
     }
     return CoreFile.instance.convertFileSrc(
-      await CoreFilepool.instance.getUrlByUrl(site.getId(), url, component, componentId, 0, true, fetchUnknown),
+      await pool.getUrlByUrl(site.getId(), url, component, componentId, 0, true, fetchUnknown),
     );
   }
 
@@ -228,13 +235,8 @@ export class CoreExternalContent {
       if (url && CoreApp.instance.isWifi()) {
         const { siteId, component, componentId } = this.source;
         void ignoreErrors(
-          CoreFilepool.instance.getUrlByUrl(
-            siteId || CoreSites.instance.getCurrentSiteId(),
-            url,
-            component,
-            componentId,
-            0,
-            false,
+          filepool().then((pool) =>
+            pool.getUrlByUrl(siteId || CoreSites.instance.getCurrentSiteId(), url, component, componentId, 0, false),
           ),
         );
       }
@@ -249,7 +251,7 @@ export class CoreExternalContent {
     }
     const { component, componentId } = this.source;
     const find = async (url: string): Promise<[string, string]> => {
-      const found = await CoreFilepool.instance.getSrcByUrl(siteId, url, component, componentId, 0, true, true);
+      const found = await (await filepool()).getSrcByUrl(siteId, url, component, componentId, 0, true, true);
       logger.debug(`Using ${maskSecrets(found)} for ${maskSecrets(url)} in inline styles`);
       // These signs would end the address inside a style.
       return [url, found.replace(/["'() ;]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`)];

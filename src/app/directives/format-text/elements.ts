@@ -2,7 +2,7 @@ import type { CoreSite } from '@/classes/site';
 import { WINDOW_OPEN_ATTRIBUTE } from '@/services/utils/dom/clean-html';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreUrlUtils } from '@/singletons/companions';
-import { CoreWindow } from '@/singletons/window';
+import { CoreWindow } from '@/services/window';
 import { CoreExternalContent, CoreExternalContentSource } from '../external-content/external-content';
 import { CoreLinkOptions, followOnClick, withSite } from '../link/follow';
 import { treatFrame } from './frames';

@@ -1,15 +1,8 @@
 import type { CoreContentArea } from '@/services/utils/dom';
-import {
-  CoreDomUtils,
-  CoreFileHelper,
-  CoreSites,
-  CoreTextUtils,
-  CoreUrlUtils,
-  CoreUtils,
-} from '@/singletons/companions';
+import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { concatenatePaths } from '@/singletons/paths';
-import { CoreWindow } from '@/singletons/window';
+import { CoreWindow } from '@/services/window';
 
 /** How the links of an element are followed. */
 export interface CoreLinkOptions {
@@ -155,6 +148,7 @@ async function openSiteFile(url: string, openIn: string | undefined, options: Co
       .split('/')
       .at(-1) ?? '',
   );
+  const { CoreFileHelper } = await import('@/services/file-helper');
   await CoreFileHelper.instance.downloadAndOpenFile(
     { fileurl: page, filename },
     options.component,

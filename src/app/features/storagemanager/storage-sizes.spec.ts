@@ -1,3 +1,4 @@
+import { CoreFilepool } from '@/services/filepool';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { SiteFolder, siteFile } from '@testing/site-files';
@@ -7,7 +8,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { initCoreCourseDB } from '@/core/courses/services/course-status';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { measureSections, sumOfSizes } from './storage-sizes';
 
 const FILES_COURSE = 10;

@@ -2,7 +2,6 @@ import type { CoreSite } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
-import { CoreFilepool } from '@/singletons/companions';
 import { isFileEntry } from '../utils/utils/files';
 import { CoreFileUploaderFile, keyOf, nameOf } from './files';
 
@@ -70,10 +69,11 @@ export class DraftArea {
     return (await this.site.uploadFile(url, target, options.onProgress)).itemid;
   }
 
-  private fetch(file: CoreWSFileRecord, { component, componentId }: CoreUploadOptions): Promise<string> {
+  private async fetch(file: CoreWSFileRecord, { component, componentId }: CoreUploadOptions): Promise<string> {
     if (!this.site.canDownloadFiles()) {
       throw translatedError('core.cannotdownloadfiles');
     }
+    const { CoreFilepool } = await import('../filepool');
     const { fileurl = '', timemodified } = file;
     return CoreFilepool.instance.downloadUrl(this.site.getId(), fileurl, false, component, componentId, timemodified);
   }

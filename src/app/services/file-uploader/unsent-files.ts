@@ -1,13 +1,12 @@
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
+import { isNotFound } from '@/device/file';
 import { CoreFile, CoreSites } from '@/singletons/companions';
 import { CoreFileProvider } from '../file';
-import { isNotFound } from '../filepool/files';
-import { KeyedLock } from '../filepool/lock';
 import { splitDirectoryAndName } from '../file/paths';
 import { isFileEntry } from '../utils/utils/files';
-import { ignoreErrors } from '../utils/utils/promises';
+import { KeyedLock, ignoreErrors } from '../utils/utils/promises';
 import { CoreFileUploaderFile, folderOfItsOwn, isTemporary, pathOf } from './files';
 
 /** The change that files belong to. */

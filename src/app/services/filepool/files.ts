@@ -1,7 +1,7 @@
 import { CoreError } from '@/classes/errors';
 import type { SQLiteDB, SQLiteDBStatement } from '@/classes/sqlitedb';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
-import { DeviceFileEntry, FileError } from '@/device/file';
+import { DeviceFileEntry, isNotFound } from '@/device/file';
 import { splitDirectoryAndName } from '@/services/file/paths';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreFile, CoreMimetypeUtils, CorePluginFile, CoreSites } from '@/singletons/companions';
@@ -410,10 +410,6 @@ function componentCondition(component: string, componentId?: ComponentId): SQLit
   return id === 0
     ? { sql: 'component = ? AND componentId IN (?, ?)', params: [component, id, ''] }
     : { sql: 'component = ? AND componentId = ?', params: [component, id] };
-}
-
-export function isNotFound(error: unknown): boolean {
-  return error instanceof FileError && error.code === FileError.NOT_FOUND_ERR;
 }
 
 async function folderExists(path: string): Promise<boolean> {

@@ -25,20 +25,6 @@ export interface CoreFilepoolPackageProgress {
   fileProgress: DeviceTransferProgress;
 }
 
-const statesByWeight: readonly string[] = [
-  CoreConstants.NOT_DOWNLOADABLE,
-  CoreConstants.DOWNLOADED,
-  CoreConstants.DOWNLOADING,
-  CoreConstants.OUTDATED,
-  CoreConstants.NOT_DOWNLOADED,
-];
-
-/** The state of a list of packages, after one more of them. Begin without a state. */
-export function determinePackagesStatus(current: string | undefined | null, packageStatus: string): string {
-  const status = current || CoreConstants.NOT_DOWNLOADABLE;
-  return statesByWeight.indexOf(packageStatus) > statesByWeight.indexOf(status) ? packageStatus : status;
-}
-
 /** Where a file of a package goes. The site's names must not lead out of the package's folder. */
 export function packageFilePath(dirPath: string, file: CoreWSFileRecord): string {
   const folders = (file.filepath ?? '').split('/').filter((name) => name && name !== '.');

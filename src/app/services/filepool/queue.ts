@@ -1,9 +1,10 @@
 import { CoreError } from '@/classes/errors';
 import type { SQLiteDB } from '@/classes/sqlitedb';
 import { translatedError } from '@/classes/translated-error';
+import { isNotFound } from '@/device/file';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { parseJSON } from '@/services/utils/text/json';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import {
   APP_SCHEMA,
@@ -14,9 +15,8 @@ import {
   QUEUE_TABLE_NAME,
 } from './database';
 import { notifyFileDownloading } from './events';
-import { FilepoolFiles, isNotFound } from './files';
+import { FilepoolFiles } from './files';
 import { createComponentLink, getFileIdByUrl, getRevisionFromUrl, storableUrl } from './ids';
-import { KeyedLock } from './lock';
 import { ONE_OF_FILES, RowReader } from './row-reader';
 import { FilepoolWaiters } from './waiters';
 

@@ -1,13 +1,14 @@
 import { CoreError } from '@/classes/errors';
 import { MINIMUM_TAVLIN_VERSION } from '@/classes/site/versions';
 import { translatedError } from '@/classes/translated-error';
+import { isNotFound } from '@/device/file';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreFilepoolFileOptions } from './database';
 import { FilepoolDownloads } from './downloads';
-import { FilepoolFiles, isFileOutdated, isNotFound } from './files';
+import { FilepoolFiles, isFileOutdated } from './files';
 import { getFileIdByUrl, getRevisionFromUrl, withoutPreview } from './ids';
 import { FilepoolQueue } from './queue';
 

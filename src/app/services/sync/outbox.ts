@@ -3,8 +3,8 @@ import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
 import { insertSql } from '@/classes/sqlitedb/sql';
 import { CoreSites } from '@/singletons/companions';
 import { CoreFileUploader, CoreFileUploaderFile, CoreUnsentFile, CoreUnsentItem } from '../file-uploader';
-import { KeyedLock } from '../filepool/lock';
 import { getErrorMessageFromError } from '../utils/text/errors';
+import { KeyedLock } from '../utils/utils/promises';
 import { OUTBOX_TABLE } from './outbox-table';
 
 /** What the user did, for the outbox to keep. */

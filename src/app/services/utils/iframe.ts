@@ -6,7 +6,7 @@ import { maskSecrets } from '@/singletons/mask';
 import { concatenatePaths } from '@/singletons/paths';
 import { Platform } from '@/singletons/platform';
 import { CoreUrl } from '@/singletons/url';
-import { CoreWindow } from '@/singletons/window';
+import { CoreWindow } from '@/services/window';
 import { CoreFrameContent, CoreFrameElement, FRAME_TAGS, addressOf, contentOf, loadInFrame } from './iframe/frames';
 import { CoreFrameLink, comesFromOwnFrame, readFrameMessage } from './iframe/messages';
 import { checkOnlineFrameInOffline } from './iframe/offline';

@@ -1,8 +1,9 @@
 import type { CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreFilepool } from '@/services/filepool';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 
 /** What the records of all types of activities have. */
 export interface CoreActivityRecord {

@@ -1,14 +1,8 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { translatedError } from '@/classes/translated-error';
-import {
-  CoreApp,
-  CoreFile,
-  CoreFileHelper,
-  CoreFilepool,
-  CoreSites,
-  CoreUrlUtils,
-  CoreWS,
-} from '@/singletons/companions';
+import { CoreFileHelper } from '@/services/file-helper';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreApp, CoreFile, CoreSites, CoreUrlUtils, CoreWS } from '@/singletons/companions';
 
 /**
  * The text of a file that belongs to a module, such as a chapter of a book: from the device when a current copy is

@@ -1,6 +1,7 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreSites } from '@/singletons/companions';
 
 /**
  * Makes the web pages of a module available for `core-iframe`. Each file comes from the device, and is fetched first

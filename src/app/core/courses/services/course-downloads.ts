@@ -1,9 +1,8 @@
 import { CoreCanceledError } from '@/classes/errors';
-import { CoreQueueRunner } from '@/classes/queue-runner';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFilepool, CoreSites } from '@/singletons/companions';
-import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
+import { CoreApp, CoreSites } from '@/singletons/companions';
+import { CoreConstants, CoreDownloadStatus, determinePackagesStatus } from '@/singletons/constants';
 import { CoreCourse } from './course';
 import { CoreCourses } from './courses';
 import { CoreCourseFormats } from './format-delegate';
@@ -79,6 +78,7 @@ export class CoreCourseDownloads {
   ): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     const { ending } = this;
+    const { CoreQueueRunner } = await import('@/classes/queue-runner');
     const runner = new CoreQueueRunner(PARALLEL_MODULES);
     const total = modules.length;
     let count = 0;
@@ -130,6 +130,7 @@ export class CoreCourseDownloads {
         await ignoreErrors(this.downloadCourse(courseId));
       }
     }
+    const { CoreFilepool } = await import('@/services/filepool');
     for (const { component, componentId } of await CoreFilepool.instance.takeInterruptedPackages(siteId)) {
       await ignoreErrors(this.resumeModule(component, Number(componentId)));
     }
@@ -187,6 +188,7 @@ export class CoreCourseDownloads {
       // Of labels, the course page is all there is.
       const described = [course, ...sections].map(({ summary }) => summary);
       const texts = [...described, ...modules.map(({ description }) => description)].join('');
+      const { CoreFilepool } = await import('@/services/filepool');
       const pictures = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts);
       const ofFormat = await CoreCourseFormats.instance.download(course, options);
       const files = [...pictures, ...ofFormat, ...(course.courseImage ? [{ fileurl: course.courseImage }] : [])];
@@ -220,7 +222,7 @@ export function stateOfModules(
   const known = modules.flatMap(({ id }) => states.get(id) ?? []);
   return {
     status: known.reduce<string>(
-      (status, state) => CoreFilepool.instance.determinePackagesStatus(status, state.status),
+      (status, state) => determinePackagesStatus(status, state.status),
       CoreConstants.NOT_DOWNLOADABLE,
     ) as CoreDownloadStatus,
     canCheckUpdates: known.every(

@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
 import { AddonModPageModule } from '@/features/page/page.module';
-import { CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreSites } from '@/singletons/companions';
 import { restartClient, setUpClient, withFeatures } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';

@@ -4,7 +4,7 @@ import { translatedError } from '@/classes/translated-error';
 import type { CorePageParams } from '@/services/navigator';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
 import { addUnsentCompletion } from './completion';
@@ -193,6 +193,7 @@ export class CoreCourseHelperProvider {
     if (this.downloads.isRunning(courseId)) {
       throw translatedError('core.course.cannotdeletewhiledownloading');
     }
+    const { CoreFilepool } = await import('@/services/filepool');
     const sections = await CoreCourse.instance.getSections(courseId);
     const modules = sections.flatMap((section) => section.modules);
     await Promise.all([

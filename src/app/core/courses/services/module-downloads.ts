@@ -1,10 +1,11 @@
 import type { CoreSite } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreFilepool } from '@/services/filepool';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreFileSizeSum } from '@/services/utils/dom';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreCourse } from './course';
 import { CoreCourseModules } from './module-delegate';

@@ -1,7 +1,7 @@
+import { CoreFilepool } from '@/services/filepool';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
-import { CoreFilepool } from '@/singletons/companions';
 import { CoreCourse } from './course';
 import { initCoreCourseDB } from './course-status';
 import { CoreCourseModulePrefetch } from './module-prefetch-delegate';

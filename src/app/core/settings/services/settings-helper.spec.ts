@@ -1,3 +1,4 @@
+import { CoreFilepool } from '@/services/filepool';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
@@ -8,7 +9,7 @@ import { NEVER } from 'rxjs';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
 import type { CoreSite } from '@/classes/site';
 import { Connection, DeviceNetwork } from '@/device/network';
-import { CoreApp, CoreConfig, CoreCron, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreConfig, CoreCron, CoreSites } from '@/singletons/companions';
 import { CoreCourse } from '@/core/courses/services/course';
 import { initCoreCourseDB } from '@/core/courses/services/course-status';
 import { CoreConstants } from '@/singletons/constants';

@@ -1,12 +1,13 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { introFilesOf } from '@/core/courses/services/activity-records';
 import { CoreUser } from '@/features/user';
+import { CoreFilepool } from '@/services/filepool';
 import { CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreFileSizeSum } from '@/services/utils/dom';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreFilepool, CorePluginFile } from '@/singletons/companions';
+import { CorePluginFile } from '@/singletons/companions';
 import { AddonModForum } from './forum';
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
 

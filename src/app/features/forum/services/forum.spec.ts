@@ -1,7 +1,8 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { CoreFilepool } from '@/services/filepool';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreApp, CoreFile, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually, found } from '@testing/eventually';

@@ -1,8 +1,7 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
-import { KeyedLock } from '@/services/filepool/lock';
-import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { KeyedLock, allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreConfig, CoreInit, CoreSites, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';

@@ -5,9 +5,11 @@ import { CoreActivityRecord, CoreActivityRecords, introFilesOf } from '@/core/co
 import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreCourseModuleContent, CoreCourseModuleRecord } from '@/core/courses/services/records';
 import { CoreContentHost } from '@/services/content-host';
+import { CoreFileHelper } from '@/services/file-helper';
+import { CoreFilepool } from '@/services/filepool';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { withName } from '@/services/utils/mimetype/embed';
-import { CoreFileHelper, CoreFilepool, CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
+import { CoreMimetypeUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
 

@@ -1,9 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreCourse } from '@/core/courses/services/course';
-import { KeyedLock } from '@/services/filepool/lock';
 import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
 import { translatedError } from '@/classes/translated-error';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';

@@ -2,10 +2,11 @@ import { Injectable } from '@angular/core';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreContentHost } from '@/services/content-host';
+import { CoreFilepool } from '@/services/filepool';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import type { CoreFileSizeSum } from '@/services/utils/dom';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import {

@@ -1,8 +1,8 @@
+import { CoreFilepool } from '@/services/filepool';
 import {
   CoreApp,
   CoreDomUtils,
   CoreFile,
-  CoreFilepool,
   CoreLang,
   CoreNavigator,
   CoreSites,

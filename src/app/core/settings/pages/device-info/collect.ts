@@ -1,4 +1,5 @@
-import { CoreApp, CoreLocalNotifications, CoreSites } from '@/singletons/companions';
+import { CoreLocalNotifications } from '@/services/local-notifications';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Device, Platform } from '@/singletons/platform';
 import { CorePushSettingsRegistry } from '../../services/push-settings';

@@ -2,7 +2,8 @@ import { Component, DestroyRef, OnInit, inject, input, output, signal } from '@a
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreContentHost } from '@/services/content-host';
-import { CoreDomUtils, CoreFilepool, CoreSites } from '@/singletons/companions';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { AddonModH5PActivityReports } from '../../services/attempt-reports';

@@ -16,9 +16,10 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import { nameOfType } from '@/core/courses/services/contents';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreContentHost } from '@/services/content-host';
+import { CoreFilepool } from '@/services/filepool';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
 import { getActivityPackage } from '../../services/activity-package';

@@ -12,8 +12,9 @@ import { readDisplayOptions } from '@/core/courses/services/display-options';
 import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { CoreFileHelper } from '@/services/file-helper';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreDomUtils, CoreFileHelper } from '@/singletons/companions';
+import { CoreDomUtils } from '@/singletons/companions';
 import {
   AddonModResource,
   AddonModResourceFiles,

@@ -19,8 +19,9 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreContentHost } from '@/services/content-host';
+import { CoreFilepool } from '@/services/filepool';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreDomUtils, CoreFilepool, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';

@@ -1,3 +1,4 @@
+import { CoreFilepool } from '@/services/filepool';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
@@ -7,7 +8,6 @@ import { page } from 'vitest/browser';
 import { CoreCourse } from '@/core/courses/services/course';
 import { initCoreCourseDB } from '@/core/courses/services/course-status';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
-import { CoreFilepool } from '@/singletons/companions';
 import { AddonStorageManagerCoursesStoragePage } from './courses-storage';
 
 const FILES_COURSE = 10;

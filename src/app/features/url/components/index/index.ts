@@ -11,7 +11,7 @@ import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-
 import { readDisplayOptions } from '@/core/courses/services/display-options';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
-import { CoreWindow } from '@/singletons/window';
+import { CoreWindow } from '@/services/window';
 import { AddonModUrl, AddonModUrlRecord, AddonModUrlView } from '../../services/url';
 
 /** The screen of an address: the page itself, or where it leads and a button. */

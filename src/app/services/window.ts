@@ -1,4 +1,4 @@
-import { CoreFileHelper, CoreSites, CoreUrlUtils, CoreUtils } from './companions';
+import { CoreSites, CoreUrlUtils, CoreUtils } from '@/singletons/companions';
 
 /** What goes with a window that site content opens. */
 export interface CoreWindowOpenOptions {
@@ -37,6 +37,7 @@ export class CoreWindow {
 
   /** Asks first when the site says that the app must not open such files. */
   static async openLocalFile(url: string): Promise<void> {
+    const { CoreFileHelper } = await import('./file-helper');
     const filename = url.slice(url.lastIndexOf('/') + 1);
     if (!CoreFileHelper.instance.isOpenableInApp({ filename })) {
       const confirmed = await CoreUtils.instance.promiseWorks(CoreFileHelper.instance.showConfirmOpenUnsupportedFile());
