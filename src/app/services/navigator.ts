@@ -120,7 +120,10 @@ export class CoreNavigatorProvider {
     // After a change of the tab the page before is not the one below.
     this.isGoingBack = true;
     try {
-      if (below !== undefined && before !== undefined && !before.startsWith(below)) {
+      if (below !== undefined && before?.startsWith(`${below}/`)) {
+        // Beside its list the page took the place of another one.
+        await this.navController.navigateBack(below);
+      } else if (below !== undefined && before !== undefined && !before.startsWith(below)) {
         await this.navController.pop();
       } else {
         this.navController.back();

@@ -164,6 +164,8 @@ describe('Rich text editor', () => {
     const shown = (selector: string) => getComputedStyle(find(selector)).visibility === 'visible';
     const arrows = () => ['first', 'last'].map((end) => shown(`.toolbar-arrow:${end}-of-type`));
     area().focus();
+    // As a row of a form, which grows with what it holds.
+    screen.nativeElement.style.minWidth = 'min-content';
     screen.nativeElement.style.width = '1000px';
     await eventually(() => expect(find('.toolbar-arrow')).toBeNull());
 

@@ -140,6 +140,17 @@ describe('a list with the page that is opened from it', () => {
     expect([url(), !!element('app-list')]).toEqual(['/more', true]);
   });
 
+  it('closes a page to its list, whatever stood there before', async () => {
+    await openList(true);
+    for (const id of ['1', '2']) {
+      press(id);
+      await eventually(() => expect(isVisible(`7/${id}/true`)).toBe(true));
+    }
+    await CoreNavigator.instance.back();
+    expect(url()).toBe('/more/forum/7;tab=a');
+    await eventually(() => expect(element('app-discussion')).toBe(null));
+  });
+
   it('lets another page cover both, and tells the one beside the list', async () => {
     await openList(true);
     press('1');

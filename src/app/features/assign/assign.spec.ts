@@ -12,7 +12,7 @@ import { AddonModAssignModule } from './assign.module';
 import { onlineTextInput } from './plugins/submission-inputs';
 import { AddonModAssign } from './services/assign';
 import { AddonModAssignOffline } from './services/assign-offline';
-import type { AddonModAssignAssign } from './services/assign-records';
+import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from './services/assign-records';
 import { AddonModAssignSync, versionOfGrade, versionOfSubmission } from './services/assign-sync';
 import { filesOf, textOf } from './services/plugin-records';
 import { readSubmissionRows } from './services/submission-rows';
@@ -84,8 +84,8 @@ describe('an assignment', () => {
     expect(await reply.json()).toEqual([]);
   }
 
-  const writeElsewhere = (text: string) =>
-    elsewhere('student', SAVE, {
+  const writeElsewhere = (text: string, username = 'student') =>
+    elsewhere(username, SAVE, {
       assignmentid: assign.id,
       'plugindata[onlinetext_editor][text]': text,
       'plugindata[onlinetext_editor][format]': 1,
@@ -251,14 +251,27 @@ describe('an assignment', () => {
   });
 
   describe('is graded', () => {
-    const grade = async (points: string, { basedOn = -1, addattempt = '0' } = {}) => {
-      const seen = basedOn < 0 ? versionOfGrade((await onSite(OMAR)).feedback) : basedOn;
+    const grade = async (points: string, seen?: AddonModAssignSubmissionStatus) => {
+      const { feedback, lastattempt } = seen ?? (await onSite(OMAR));
       const comment = {
         'assignfeedbackcomments_editor[text]': '<p>Fine.</p>',
         'assignfeedbackcomments_editor[format]': '1',
       };
-      const form = { grade: points, attemptnumber: '0', addattempt, applytoall: '0', workflowstate: '', ...comment };
-      return AddonModAssignSync.instance.saveGrade(assign.id, { userId: OMAR, courseId: COURSE, form, basedOn: seen });
+      const form = {
+        grade: points,
+        attemptnumber: '0',
+        addattempt: '0',
+        applytoall: '0',
+        workflowstate: '',
+        ...comment,
+      };
+      return AddonModAssignSync.instance.saveGrade(assign.id, {
+        userId: OMAR,
+        courseId: COURSE,
+        form,
+        basedOn: versionOfGrade(feedback),
+        gradedWork: versionOfSubmission(lastattempt?.submission),
+      });
     };
 
     it('once, also when the answer of the site got lost', async () => {
@@ -271,9 +284,9 @@ describe('an assignment', () => {
 
     it('without a network, but never over the grade of somebody else', async () => {
       await open(REPORT, 'teacher');
-      const basedOn = versionOfGrade((await onSite(OMAR)).feedback);
+      const seen = await onSite(OMAR);
       CoreApp.instance.setForceOffline(true);
-      expect(await grade('60', { basedOn })).toBe(false);
+      expect(await grade('60', seen)).toBe(false);
       CoreApp.instance.setForceOffline(false);
       const { grading } = await readSubmissionView({ courseId: COURSE, moduleId: REPORT, submitId: OMAR });
       expect([grading?.form.grade(), grading?.editablePlugins.map(textOf)]).toEqual(['60', ['<p>Fine.</p>']]);
@@ -294,6 +307,15 @@ describe('an assignment', () => {
       await elsewhere('admin', GRADE, args);
       expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ gradesBlocked: [OMAR] });
       expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '95.00000' } });
+    });
+
+    it('only as the teacher has read it', async () => {
+      await open(REPORT, 'teacher');
+      const seen = await onSite(OMAR);
+      await writeElsewhere('<p>Forty-one limpets.</p>', 'omar');
+      await expect(grade('60', seen)).rejects.toThrow('The submission was changed');
+      expect((await onSite(OMAR)).feedback).toEqual(seen.feedback);
+      expect(await grade('60')).toBe(true);
     });
 
     it('under hidden names', async () => {

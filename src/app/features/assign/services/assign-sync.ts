@@ -137,6 +137,10 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     }
 
     if (data.kind === 'grade') {
+      if (versionOfSubmission(submissionOf(site)) !== data.gradedWork) {
+        // Once graded, the newer work would look as if the teacher had read it.
+        throw new CoreUnsendableError(Translate.instance.instant('addon.mod_assign.submissionchangedonsite'));
+      }
       await AddonModAssign.instance.submitGradingForm(assignId, data.userId, data.form, siteId);
       await ignoreErrors(CoreGradesHelper.instance.invalidateActivityGrades(data.courseId, data.userId, siteId));
       return;

@@ -19,7 +19,12 @@ import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
-import { AddonModAssignSync, AddonModAssignSyncProvider, versionOfGrade } from '../../services/assign-sync';
+import {
+  AddonModAssignSync,
+  AddonModAssignSyncProvider,
+  versionOfGrade,
+  versionOfSubmission,
+} from '../../services/assign-sync';
 import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
 import { AddonModAssignFeedbackDraft } from '../../services/feedback-draft';
 import { AddonModAssignSubmissionView, readSubmissionView } from '../../services/submission-view';
@@ -163,7 +168,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       const { pending } = grading;
       // Until the teacher was told of another grade on the site, the own one stands on what was there before.
       const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfGrade(feedback);
-      const change = { userId, courseId: this.courseId(), form, basedOn };
+      const gradedWork = versionOfSubmission(userSubmission);
+      const change = { userId, courseId: this.courseId(), form, basedOn, gradedWork };
       // Leaving costs nothing any more, should the session end now for example.
       await AddonModAssignSync.instance.saveGrade(assign.id, change, () => (this.isStored = true));
     } catch (error) {
