@@ -10,7 +10,6 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreSiteInfoRecord } from '@/classes/site';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -21,6 +20,7 @@ import { CorePlainNamePipe, plainName } from '@/pipes/plain-name';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 import { receivesFiles } from '../../settings-routes';
 import { CoreSettingsDelegate } from '../../services/settings-delegate';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
@@ -32,6 +32,7 @@ import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/s
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,
+    CoreSettingsSyncButtonComponent,
     CoreSplitViewComponent,
     FileSizePipe,
     IonButton,
@@ -44,7 +45,6 @@ import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/s
     IonList,
     IonRefresher,
     IonRefresherContent,
-    IonSpinner,
     TranslatePipe,
   ],
   templateUrl: './site-preferences.html',
@@ -99,19 +99,6 @@ export class CoreSitePreferencesPage {
     }
     this.loaded.set(true);
     void event?.target.complete();
-  }
-
-  protected isSynchronizing(): boolean {
-    return !!this.siteId() && !!this.helper.getSiteSyncPromise(this.siteId());
-  }
-
-  protected async synchronize(): Promise<void> {
-    try {
-      await this.helper.runSiteSync(this.siteId());
-      void CoreDomUtils.instance.showToast('core.settings.synchronized', true);
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
-    }
   }
 
   protected async deleteSiteStorage(): Promise<void> {

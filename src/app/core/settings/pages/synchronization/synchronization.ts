@@ -1,11 +1,10 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -14,7 +13,7 @@ import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
-import { CoreSettingsHelperProvider } from '../../services/settings-helper';
+import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 
 /** When the client synchronises by itself, and synchronising any account now. */
 @Component({
@@ -23,21 +22,19 @@ import { CoreSettingsHelperProvider } from '../../services/settings-helper';
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,
+    CoreSettingsSyncButtonComponent,
     IonButton,
     IonContent,
     IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,
-    IonSpinner,
     IonToggle,
     TranslatePipe,
   ],
   templateUrl: './synchronization.html',
 })
 export class CoreSettingsSynchronizationPage {
-  private readonly helper = inject(CoreSettingsHelperProvider);
-
   protected readonly sitesLoaded = signal(false);
   protected readonly syncOnlyOnWifi = signal(false);
   protected readonly sites = signal<CoreSiteListEntry[]>([]);
@@ -52,19 +49,6 @@ export class CoreSettingsSynchronizationPage {
     CoreConfig.instance
       .set(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, enabled ? 1 : 0)
       .catch((error) => CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true));
-  }
-
-  protected async synchronize(siteId: string): Promise<void> {
-    try {
-      await this.helper.runSiteSync(siteId);
-      void CoreDomUtils.instance.showToast('core.settings.synchronized', true);
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
-    }
-  }
-
-  protected isSynchronizing(siteId: string): boolean {
-    return !!this.helper.getSiteSyncPromise(siteId);
   }
 
   protected showInfo(): void {
