@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { untilKept } from './steps.ts';
 
 /** What the app shows to the tool that drives it. */
 interface Driven {
@@ -104,4 +105,33 @@ test('on a full device the app says so, and opens once there is room', async ({ 
   await notice.getByRole('button', { name: 'Try again' }).click();
   await expect(notice).toBeHidden();
   await page.evaluate(() => (window as unknown as Driven).appProvider.getDB().execute('SELECT 1'));
+});
+
+test('on a device that has become full there is still room for what people write', async ({
+  page,
+  context,
+  client,
+}) => {
+  await open(page, client);
+  await page.evaluate(async () => {
+    const db = (window as unknown as Driven).appProvider.getDB();
+    await db.execute('CREATE TABLE e2e_letters (text TEXT)');
+  });
+  await untilKept(page);
+  const reserve = () =>
+    page.evaluate(async () => {
+      const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('databases');
+      return (await (await folder.getFileHandle('reserve')).getFile()).size;
+    });
+  await expect.poll(reserve).toBeGreaterThan(0);
+  const { usage } = await page.evaluate(() => navigator.storage.estimate());
+  const device = await context.newCDPSession(page);
+  await device.send('Storage.overrideQuotaForOrigin', { origin: client, quotaSize: usage });
+
+  await page.evaluate(async () => {
+    const db = (window as unknown as Driven).appProvider.getDB();
+    for (let letter = 0; letter < 100; letter++) {
+      await db.executeBatch([['INSERT INTO e2e_letters VALUES (?)', ['Dear Maya, '.repeat(2000)]]]);
+    }
+  });
 });

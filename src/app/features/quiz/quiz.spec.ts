@@ -438,6 +438,18 @@ describe('a quiz', () => {
       await eventually(async () => expect(await htmlOnSite(2)).toContain('value="moon"'));
     });
 
+    it('has them on the site also when the device can keep nothing', async () => {
+      await begin();
+      const db = CoreSites.instance.getCurrentSite()!.getDb();
+      await db.execute('PRAGMA query_only = 1');
+      onTestFinished(async () => void (await db.execute('PRAGMA query_only = 0')));
+      const { autoSave, field } = watch(0.1);
+      await userEvent.type(field, 'moon');
+      await eventually(async () => expect(await htmlOnSite(2)).toContain('value="moon"'));
+      await autoSave.forgetPage();
+      expect(autoSave.onError()()).toBe(false);
+    });
+
     it('says once that they can’t be saved, until they are', async () => {
       await begin();
       await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });

@@ -1,12 +1,13 @@
 import { signal } from '@angular/core';
 import { CoreSilentError } from '@/classes/errors';
-import type {
-  DatabaseCall,
-  DatabaseErrorReport,
-  DatabaseNews,
-  DatabaseReply,
-  DatabaseRequest,
-  StatementOutcome,
+import {
+  type DatabaseCall,
+  type DatabaseErrorReport,
+  type DatabaseNews,
+  type DatabaseReply,
+  type DatabaseRequest,
+  NO_ROOM,
+  type StatementOutcome,
 } from './protocol';
 
 /** A failure that SQLite reports. */
@@ -21,6 +22,11 @@ export class SQLiteError extends Error {
     super(report.message);
     this.code = report.code;
     this.sql = report.sql;
+  }
+
+  /** Whether it could only be for want of room. */
+  isForRoom(): boolean {
+    return NO_ROOM.includes((this.code ?? 0) & 0xff);
   }
 }
 

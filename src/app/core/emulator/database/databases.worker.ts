@@ -14,6 +14,8 @@ import {
 /** A tab that was closed in the middle of its work frees its databases within two seconds. */
 const GRACE_MS = 3000;
 const FREEING_MS = 5000;
+/** In bytes: as long as a log gets before its content moves to the database. */
+const RESERVE = 4_000_000;
 const STORAGE = new URL(name).hash.slice(1);
 const DIRECTORY = `databases${STORAGE}`;
 
@@ -40,9 +42,9 @@ function answer(
 ): StatementOutcome | StatementOutcome[] | Promise<void> | void {
   switch (request.type) {
     case 'run':
-      return engine.database(request.db).run(request.sql, request.params);
+      return engine.withReserve(request.db, (database) => database.run(request.sql, request.params));
     case 'batch':
-      return engine.database(request.db).batch(request.statements);
+      return engine.withReserve(request.db, (database) => database.batch(request.statements));
     case 'open':
       return engine.openDatabase(request.db);
     case 'empty':
@@ -65,6 +67,10 @@ async function start(): Promise<DatabaseEngine> {
   const sqlite = await loading;
   const engine = lasting ? await openFiles(sqlite) : DatabaseEngine.inMemory(sqlite);
   tell({ state: 'open', lasting });
+  if (lasting) {
+    // On a device that is full already, what is there must do.
+    keepReserve(engine).catch(() => undefined);
+  }
   return engine;
 }
 
@@ -114,6 +120,13 @@ async function openFiles(sqlite: Awaited<ReturnType<typeof loadSQLite>>): Promis
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
   }
+}
+
+async function keepReserve(engine: DatabaseEngine): Promise<void> {
+  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(DIRECTORY);
+  const file = await folder.getFileHandle('reserve', { create: true });
+  engine.reserve = await file.createSyncAccessHandle();
+  engine.reserve.truncate(RESERVE);
 }
 
 function tell(news: DatabaseNews): void {

@@ -1,6 +1,6 @@
 import sqlite3InitModule, { type Database, type PreparedStatement, type SAHPoolUtil } from '@sqlite.org/sqlite-wasm';
 import type { SQLiteDBBatchStatement, SQLiteDBValue } from '@/device/sqlite';
-import type { StatementOutcome } from './protocol';
+import { NO_ROOM, type StatementOutcome } from './protocol';
 
 type SQLite = Awaited<ReturnType<typeof sqlite3InitModule>>;
 
@@ -71,6 +71,8 @@ export async function loadSQLite(wasmUrl: string): Promise<SQLite> {
 export class DatabaseEngine {
   protected readonly open = new Map<string, OpenDatabase>();
   protected lastOpening: Promise<void> = Promise.resolve();
+  /** A file without content takes up some room, which people's writing gets once the device is full. */
+  reserve?: { truncate(size: number): void; close(): void };
 
   protected constructor(
     protected readonly sqlite: SQLite,
@@ -119,6 +121,22 @@ export class DatabaseEngine {
     return database;
   }
 
+  /** One operation. If it finds no room it is done once more with the reserve, unless it can be done another time. */
+  withReserve<Outcome>(name: string, operation: (database: OpenDatabase) => Outcome): Outcome {
+    const database = this.database(name);
+    try {
+      return operation(database);
+    } catch (error) {
+      const { resultCode = 0, sql = '' } = error as { resultCode?: number; sql?: string };
+      if (!this.reserve || !NO_ROOM.includes(resultCode & 0xff) || REPLACEABLE.test(sql)) {
+        throw error;
+      }
+      this.reserve.truncate(0);
+      database.emptyLog();
+      return operation(database);
+    }
+  }
+
   /** Drops all tables of a database, also when it is damaged. */
   async emptyDatabase(name: string): Promise<void> {
     try {
@@ -149,6 +167,7 @@ export class DatabaseEngine {
   close(): void {
     this.open.forEach((database) => database.close());
     this.open.clear();
+    this.reserve?.close();
     this.pool?.pauseVfs();
   }
 
@@ -236,6 +255,11 @@ export class OpenDatabase {
     // Dropped rows stay readable in the file until their place is written again: tokens and messages among them.
     this.run('VACUUM');
     this.run('PRAGMA wal_checkpoint(TRUNCATE)');
+  }
+
+  /** Its content moves to the database, and its room can be used again. From now on that happens before it gets long. */
+  emptyLog(): void {
+    this.db.exec('PRAGMA wal_autocheckpoint = 50; PRAGMA wal_checkpoint');
   }
 
   close(): void {

@@ -29,6 +29,9 @@ export interface DatabaseErrorReport {
   sql?: string;
 }
 
+/** SQLITE_IOERR, which is what SQLite makes of a file that can't grow, and SQLITE_FULL. */
+export const NO_ROOM = [10, 13];
+
 export type DatabaseReply =
   { id: number; outcome?: StatementOutcome | StatementOutcome[] } | { id: number; error: DatabaseErrorReport };
 

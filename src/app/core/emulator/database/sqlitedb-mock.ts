@@ -1,5 +1,6 @@
 import { SQLiteDB, type SQLiteDBBatchStatement, type SQLiteDBResult, type SQLiteDBValue } from '@/classes/sqlitedb';
 import type { SQLiteDBRecord } from '@/classes/sqlitedb';
+import { translatedError } from '@/classes/translated-error';
 import { CoreLogger } from '@/singletons/logger';
 import { browserDatabases, SQLiteError } from './databases';
 import type { DatabaseCall, StatementOutcome } from './protocol';
@@ -52,7 +53,7 @@ export class SQLiteDBMock extends SQLiteDB {
       // The statement without its values: tokens are among them.
       const sql = error instanceof SQLiteError ? error.sql : call.type;
       SQLiteDBMock.logger.error(`Failed in ${this.name}: ${sql}`, String(error));
-      throw error;
+      throw error instanceof SQLiteError && error.isForRoom() ? translatedError('core.databases.noroom') : error;
     }
   }
 }

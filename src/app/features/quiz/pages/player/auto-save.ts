@@ -1,5 +1,6 @@
 import { Signal, signal } from '@angular/core';
 import { CoreQuestionAnswers, CoreQuestionHelper } from '@/features/question';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreLogger } from '@/singletons/logger';
 import { PopoverController } from '@/singletons/platform';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
@@ -151,8 +152,12 @@ export class AddonModQuizAutoSave {
     const answers = this.answers.read();
     this.previousAnswers = answers;
     try {
-      await this.keep(answers);
-      if (!this.session.offline()) {
+      const keeping = this.keep(answers);
+      if (this.session.offline()) {
+        await keeping;
+      } else {
+        // The site gets them although the device may be full.
+        await ignoreErrors(keeping);
         let sent = answers;
         if (this.answers.areOutdated(answers)) {
           await this.answers.refreshChecks();
@@ -162,7 +167,7 @@ export class AddonModQuizAutoSave {
         this.saved = changes;
         // What is downloaded for the time without a network doesn't know them, and files travel only with the page.
         if (!quiz.allowofflineattempts && !this.answers.describeOwnFiles()) {
-          await this.forget(answers);
+          await ignoreErrors(this.forget(answers));
         }
       }
       if (round === this.round) {
@@ -227,7 +232,7 @@ export class AddonModQuizAutoSave {
     this.sendings++;
     this.saved = this.changes;
     this.previousAnswers &&= this.answers.read();
-    await this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(this.session.played.attempt.id));
+    await ignoreErrors(this.inTurn(() => AddonModQuizOffline.instance.removeAttempt(this.session.played.attempt.id)));
     this.stored = undefined;
   }
 
@@ -236,8 +241,9 @@ export class AddonModQuizAutoSave {
     const { sendings } = this;
     return this.inTurn(async () => {
       if (sendings === this.sendings && answers !== this.stored) {
-        await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers);
+        // Also if that fails: once the site has these, the older ones on the device must go.
         this.stored = answers;
+        await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers);
       }
     });
   }
