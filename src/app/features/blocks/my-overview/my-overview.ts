@@ -13,6 +13,7 @@ import { CoreCoursesDownloadCoursesComponent } from '@/core/courses/components/d
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
 import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
 import { courseMatches } from '@/core/courses/services/course-records';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { BlockChoices, storeChoices } from '../choices';
@@ -35,6 +36,7 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNearViewportDirective,
     TranslatePipe,
   ],
   templateUrl: './my-overview.html',
@@ -92,6 +94,8 @@ export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   protected readonly filteredCourses = computed(() =>
     this.listedCourses().filter((course) => !this.showFilter() || courseMatches(course, this.filterText())),
   );
+  /** A long list is drawn bit by bit. */
+  protected readonly drawn = signal(20);
 
   private readonly prefetch = new CoreCoursesPrefetch();
   protected readonly prefetchCoursesData = computed(() => this.prefetch.getData(this.selectedFilter()));

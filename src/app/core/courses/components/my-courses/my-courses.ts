@@ -3,6 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreSites } from '@/singletons/companions';
 import { courseMatches } from '../../services/course-records';
 import { CoreCourses } from '../../services/courses';
@@ -24,6 +25,7 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNearViewportDirective,
     TranslatePipe,
   ],
   templateUrl: './my-courses.html',
@@ -39,6 +41,8 @@ export class CoreCoursesMyCoursesComponent {
   protected readonly filteredCourses = computed(() =>
     (this.courses() ?? []).filter((course) => courseMatches(course, this.filter())),
   );
+  /** A long list is drawn bit by bit. */
+  protected readonly drawn = signal(20);
 
   readonly searchEnabled = signal(false);
   readonly downloadAllCoursesEnabled = !CoreSites.instance

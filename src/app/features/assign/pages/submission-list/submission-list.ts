@@ -19,6 +19,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -39,6 +40,7 @@ const CONTEXT = 'submission-list';
   imports: [
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
+    CoreNearViewportDirective,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
     CoreUserAvatarComponent,
@@ -72,6 +74,8 @@ export class AddonModAssignSubmissionListPage implements OnInit {
   protected readonly groupInfo = signal<CoreActivityGroupsInfo | undefined>(undefined);
   protected readonly group = signal(0);
   protected readonly submissions = signal<readonly AddonModAssignSubmissionRow[]>([]);
+  /** A long list is drawn bit by bit. */
+  protected readonly drawn = signal(20);
   protected readonly haveAllParticipants = signal(true);
   protected readonly loaded = signal(false);
   protected readonly title = computed(() => this.assign()?.name || titleFor(this.status()));

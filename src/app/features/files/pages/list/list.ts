@@ -19,6 +19,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -43,6 +44,7 @@ import { AddonFilesHelper } from '../../services/files-helper';
     CoreFolderComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNearViewportDirective,
     CorePageHeaderComponent,
     IonCard,
     IonContent,
@@ -75,6 +77,8 @@ export class AddonFilesListPage implements OnInit {
   protected readonly failure = this.folder.failure;
   /** Missing when they couldn't be had. */
   protected readonly files = computed(() => (this.root() ? this.folder.data()?.files : []));
+  /** A long list is drawn bit by bit. */
+  protected readonly drawn = signal(20);
   protected readonly canChooseRoot = computed(() => this.showPrivateFiles() && this.showSiteFiles() && !this.path());
   protected readonly canUpload = computed(() => this.showUpload() && this.root() !== 'site' && !this.path());
   protected readonly quota = computed(() => {

@@ -6,6 +6,7 @@ import { CoreFolderComponent } from '@/components/folder/folder';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreTextUtils } from '@/singletons/companions';
 import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '../../services/folder';
@@ -18,6 +19,7 @@ import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '..
     CoreEmptyBoxComponent,
     CoreFileComponent,
     CoreFolderComponent,
+    CoreNearViewportDirective,
     TranslatePipe,
   ],
   templateUrl: './index.html',
@@ -33,6 +35,8 @@ export class AddonModFolderIndexComponent extends CoreCourseResourceFrameCompone
 
   private folder?: CoreActivityRecord;
   protected readonly contents = signal<readonly AddonModFolderEntry[]>([]);
+  /** A long list is drawn bit by bit. */
+  protected readonly drawn = signal(20);
   override readonly canRefresh = computed(() => !this.path());
   override readonly canPull = computed(() => this.loaded() && !this.path());
 

@@ -14,6 +14,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -28,6 +29,7 @@ import { CoreGradesHelper } from '../../services/grades-helper';
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNearViewportDirective,
     CoreNoTagsPipe,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
@@ -54,6 +56,8 @@ export class CoreGradesCoursesPage implements OnInit {
     return CoreGradesHelper.instance.buildCoursesGradesList(grades, options);
   }, 'core.grades.errorload');
   protected readonly grades = this.list.data;
+  /** A long list is drawn bit by bit. */
+  protected readonly drawn = signal(20);
   /** The course whose table is open. */
   protected readonly courseId = signal(0);
 
