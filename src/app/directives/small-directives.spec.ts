@@ -9,6 +9,7 @@ import { found } from '@testing/eventually';
 import { CoreAutoFocusDirective } from './auto-focus';
 import { CoreFabDirective } from './fab';
 import { CoreLongPressDirective } from './long-press';
+import { CoreNearViewportDirective } from './near-viewport';
 
 @Component({
   selector: 'app-host',
@@ -27,6 +28,26 @@ class Host {
   readonly focus = true;
   readonly floating = signal(true);
   readonly pressed = signal(0);
+}
+
+@Component({
+  selector: 'app-long-list',
+  imports: [CoreNearViewportDirective, IonContent],
+  template: `
+    <ion-content>
+      @for (row of rows.slice(0, drawn()); track row) {
+        <p>{{ row }}</p>
+      }
+      @if (drawn() < rows.length) {
+        <div (coreNearViewport)="drawn.set(drawn() + 3)"></div>
+      }
+    </ion-content>
+  `,
+  styles: 'p { height: 100px }',
+})
+class LongList {
+  readonly rows = Array.from({ length: 200 }, (_, row) => row);
+  readonly drawn = signal(1);
 }
 
 describe('small directives', () => {
@@ -52,6 +73,21 @@ describe('small directives', () => {
   it('put the focus into the input of a new screen', async () => {
     const { element } = await open();
     await found(() => document.activeElement && document.activeElement === element.querySelector('input'));
+  });
+
+  it('draw a long list to its end for who scrolls there', async () => {
+    const fixture = TestBed.createComponent(LongList);
+    document.body.append(fixture.nativeElement);
+    onTestFinished(() => fixture.destroy());
+    const content = fixture.nativeElement.querySelector('ion-content');
+    const scroller = await found(() => content?.getScrollElement());
+    const rows = (): number => fixture.nativeElement.querySelectorAll('p').length;
+    await found(() => rows() * 100 > scroller.clientHeight);
+    expect(rows()).toBeLessThan(200);
+    await found(() => {
+      scroller.scrollTop = scroller.scrollHeight;
+      return rows() === 200;
+    });
   });
 
   it.each([
