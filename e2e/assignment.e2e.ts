@@ -193,6 +193,13 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
   await context.setOffline(false);
   await expect(list.getByText('Lena')).toHaveCount(0);
 
+  // A group without work is no dead end.
+  for (const group of ['Blue boat', 'All participants']) {
+    await list.locator('ion-select').click();
+    await page.locator('ion-action-sheet').getByText(group).click();
+    await expect(list.locator('ion-item h2')).toHaveCount(group === 'Blue boat' ? 0 : 1);
+  }
+
   // With the words of a scale, and an outcome.
   await open(page, client, DRAWING);
   await page.getByRole('button', { name: 'Submitted' }).click();

@@ -10,7 +10,7 @@ import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModAssignModule } from './assign.module';
 import { onlineTextInput } from './plugins/submission-inputs';
-import { AddonModAssign } from './services/assign';
+import { AddonModAssign, AddonModAssignProvider } from './services/assign';
 import { AddonModAssignOffline } from './services/assign-offline';
 import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from './services/assign-records';
 import { AddonModAssignSync, versionOfGrade, versionOfSubmission } from './services/assign-sync';
@@ -307,6 +307,8 @@ describe('an assignment', () => {
       await elsewhere('admin', GRADE, args);
       expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ gradesBlocked: [OMAR] });
       expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '95.00000' } });
+      const toDo = await readSubmissionRows(assign, submissions, 0, AddonModAssignProvider.NEED_GRADING);
+      expect(toDo.rows.map(({ id }) => id)).toContain(OMAR);
     });
 
     it('only as the teacher has read it', async () => {

@@ -64,7 +64,9 @@ export async function readSubmissionRows(
     );
     const state = person.submissionstatus ?? submission?.status ?? AddonModAssignProvider.SUBMISSION_STATUS_NEW;
     const needsGrading = listed ? person.requiregrading : isUngraded(person.id, submission, grades);
-    if (status && (status === AddonModAssignProvider.NEED_GRADING ? !needsGrading : state !== status)) {
+    // A grade that the site refused, since somebody else was faster perhaps, still needs a decision.
+    const isToDo = needsGrading || gradedHere.has(person.id);
+    if (status && (status === AddonModAssignProvider.NEED_GRADING ? !isToDo : state !== status)) {
       return [];
     }
     const helper = AddonModAssignHelper.instance;
