@@ -5,6 +5,7 @@ import { untilKept } from './steps.ts';
 /** What the app shows to the tool that drives it. */
 interface Driven {
   appProvider: {
+    isOnline(): boolean;
     getDB(): {
       execute(sql: string): Promise<{ rows: { length: number; item(index: number): Record<string, unknown> } }>;
       executeBatch(statements: [string, unknown[]][]): Promise<unknown>;
@@ -82,6 +83,8 @@ test('a second tab says that the app is open elsewhere, and can take over', asyn
   await second.evaluate(() => (window as unknown as Driven).appProvider.getDB().execute('SELECT 1'));
 
   await expect(notice(first)).toBeVisible();
+  // What it was sending would arrive twice.
+  await expect.poll(() => first.evaluate(() => (window as unknown as Driven).appProvider.isOnline())).toBe(false);
   await notice(first).getByRole('button', { name: 'Use it here' }).click();
   await expect(notice(second)).toBeVisible();
   await expect(notice(first)).toBeHidden();

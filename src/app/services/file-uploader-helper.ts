@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreCanceledError, CoreError } from '@/classes/errors';
+import { translatedError } from '@/classes/translated-error';
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreApp, CoreDomUtils, CoreFile, CoreMimetypeUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { ActionSheetController, Translate } from '@/singletons/platform';
@@ -8,6 +9,7 @@ import { CoreCaptureFunction, captureScreen } from './capture';
 import { CoreFileProvider } from './file';
 import { CoreFileSource, fileSources } from './file-sources';
 import { folderOfItsOwn } from './file-uploader/files';
+import { isStorageFull } from './filepool/transfer';
 import { ignoreErrors } from './utils/utils/promises';
 import type { CoreWSUploadedFile } from './ws/types';
 
@@ -140,6 +142,8 @@ export class CoreFileUploaderHelperProvider {
     const loading = await CoreDomUtils.instance.showModalLoading();
     try {
       return await CoreFile.instance.writeFile(`${folder}/${name}`, file);
+    } catch (error) {
+      throw isStorageFull(error) ? translatedError('core.databases.noroom') : error;
     } finally {
       void loading.dismiss();
     }

@@ -301,6 +301,15 @@ describe('a quiz', () => {
     expect((await AddonModQuizOffline.instance.getAttempt(attempt.id))?.finished).toBe(1);
   });
 
+  it('is over also when the answer to its end got lost', async () => {
+    await begin();
+    const state = async () => (await AddonModQuiz.instance.getUserAttempts(quiz.id, {})).at(-1)?.state;
+    expect(await state()).toBe('inprogress');
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_quiz_process_attempt' }] });
+    await expect(answerElsewhere({}, true)).rejects.toThrow();
+    expect(await state()).toBe('finished');
+  });
+
   it('goes on without a network once it was opened, with a word about other devices', async () => {
     await begin(ISLAND, { confirmdatasaved: '1' });
     const address = `/home/player/${quiz.id}?courseId=${COURSE}`;

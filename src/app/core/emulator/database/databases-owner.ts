@@ -1,5 +1,6 @@
 import { ApplicationRef, Injectable, computed, createComponent, effect, inject } from '@angular/core';
 import { CoreInitDelegate, CoreInitHandler } from '@/services/init';
+import { CoreApp } from '@/singletons/companions';
 import { browserDatabases } from './databases';
 
 /**
@@ -22,6 +23,12 @@ export class CoreDatabasesOwner implements CoreInitHandler {
       if (this.inTrouble()) {
         watch.destroy();
         void this.showNotice();
+      }
+    });
+    effect(() => {
+      if (browserDatabases.state() === 'taken') {
+        // What this tab was sending the other one sends too, and by now it may have something newer.
+        CoreApp.instance.setForceOffline(true);
       }
     });
   }

@@ -58,6 +58,7 @@ const CHANNEL = 'databases';
 const TAKE_OVER_AT_START = 'CoreDatabasesTakeOver';
 const HAND_OVER_MS = 2000;
 const QUEUE_ANEW_MS = 2000;
+const PATIENCE_MS = 10_000;
 
 /**
  * The databases of this browser, as this tab sees them: they are open in one tab at a time. Work that starts while they
@@ -100,6 +101,8 @@ export class BrowserDatabases {
     }
     this.handedOver = true;
     this.say('hand them over');
+    // A tab that the browser has put to sleep doesn't hear it: the user must close it. Should it wake up, this one opens.
+    setTimeout(() => this.state.update((state) => (state === 'elsewhere' ? 'failed' : state)), PATIENCE_MS);
   }
 
   protected start(): void {

@@ -254,6 +254,10 @@ export class AddonModQuizProvider {
       await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers, { finish, timeUp }, siteId);
       return attempt.state;
     }
+    if (finish || timeUp) {
+      // Now: the app may end before the answer is here, and must not offer to go on with the attempt.
+      await ignoreErrors(this.invalidateQuiz(quiz.id, quiz.course, siteId));
+    }
     const site = await CoreSites.instance.getSite(siteId);
     try {
       const { state } = await site.write<{ state: string }>('mod_quiz_process_attempt', {

@@ -156,7 +156,7 @@ export class AddonModQuizAutoSave {
       if (this.session.offline()) {
         await keeping;
       } else {
-        // The site gets them although the device may be full.
+        // The site gets them also when the device is full.
         await ignoreErrors(keeping);
         let sent = answers;
         if (this.answers.areOutdated(answers)) {
