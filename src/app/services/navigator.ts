@@ -117,16 +117,16 @@ export class CoreNavigatorProvider {
       await (wayBack && this.navController.navigateBack(wayBack));
       return;
     }
-    // After a change of the tab the page before is not the one below.
+    // After a change of the tab, for example, the page before is not the one below.
     this.isGoingBack = true;
     try {
-      if (below !== undefined && before?.startsWith(`${below}/`)) {
-        // Beside its list the page took the place of another one.
-        await this.navController.navigateBack(below);
-      } else if (below !== undefined && before !== undefined && !before.startsWith(below)) {
-        await this.navController.pop();
-      } else {
+      if (below === undefined || before === undefined || before.split('?')[0] === below) {
         this.navController.back();
+      } else if (open.startsWith(`${below}/`)) {
+        // Beside its list the page may have taken the place of another one: the list lies further out.
+        await this.navController.navigateBack(below);
+      } else {
+        await this.navController.pop();
       }
       await done;
     } finally {

@@ -61,7 +61,8 @@ export class CorePageStacks {
       const own = views.filter(
         ({ stackId, id }) => activeView && stackId === activeView.stackId && id <= activeView.id,
       );
-      below.unshift(...own.map(fullAddress).reverse());
+      // What the active one held when it was covered may have closed since.
+      below.unshift(...own.map((page) => (page === activeView ? page.url : fullAddress(page))).reverse());
       context = context.children.getContext(PRIMARY_OUTLET);
     }
     // A list and the empty place beside it have one address.

@@ -149,6 +149,14 @@ describe('a list with the page that is opened from it', () => {
     await CoreNavigator.instance.back();
     expect(url()).toBe('/more/forum/7;tab=a');
     await eventually(() => expect(element('app-discussion')).toBe(null));
+
+    press('2');
+    await eventually(() => expect(isVisible('7/2/true')).toBe(true));
+    await CoreNavigator.instance.push('Profile', { userId: 9 });
+    await TestBed.inject(NavController).pop();
+    await eventually(() => expect(isVisible('7/2/true')).toBe(true));
+    await CoreNavigator.instance.back();
+    expect(url()).toBe('/more/forum/7;tab=a');
   });
 
   it('lets another page cover both, and tells the one beside the list', async () => {
