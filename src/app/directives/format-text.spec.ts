@@ -75,6 +75,13 @@ describe('Text of a site', () => {
     return element();
   }
 
+  /** The longest wait for pictures never ends. */
+  function waitForPicturesWithoutEnd(): void {
+    const start = window.setTimeout.bind(window) as (run: () => void, delay?: number) => number;
+    const timers = vi.spyOn(window, 'setTimeout') as unknown as { mockImplementation(mock: typeof start): void };
+    timers.mockImplementation((run, delay) => (delay === 5000 ? 0 : start(run, delay)));
+  }
+
   it('is invisible until it is ready, and empty when there is none', async () => {
     expect(element().className).not.toContain('opacity-hide');
     expect((await show('  ')).childNodes).toHaveLength(0);
@@ -170,13 +177,20 @@ describe('Text of a site', () => {
     );
   });
 
+  it('can be read while a picture is on its way, whose room is kept', async () => {
+    // With the first picture the client learns which addresses the site knows.
+    await show(`<img src="${files}/wide.png">`);
+    await demo.control({ faults: [{ kind: 'silence', path: 'small.png', times: 0 }] });
+    waitForPicturesWithoutEnd();
+    await show(`<p>Text<img src="${files}/small.png" alt="The shore" width="600" height="200"></p>`);
+    expect(find<HTMLImageElement>('img').complete).toBe(false);
+    expect(find('img').clientHeight).toBe(100);
+  });
+
   it('leaves out what the site does not give away, and waits for nothing', async () => {
     await demo.control({ settings: { downloads: false } });
     await signIn(demo);
-    // The longest wait for pictures would never end.
-    const start = window.setTimeout.bind(window) as (run: () => void, delay?: number) => number;
-    const timers = vi.spyOn(window, 'setTimeout') as unknown as { mockImplementation(mock: typeof start): void };
-    timers.mockImplementation((run, delay) => (delay === 5000 ? 0 : start(run, delay)));
+    waitForPicturesWithoutEnd();
     await show(`<p>Text<img src="${files}/small.png"><a href="https://other.example">x</a></p>`);
     expect(element().textContent).toBe('Textx');
     expect(find('img')).toBeNull();

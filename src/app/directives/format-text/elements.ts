@@ -54,7 +54,11 @@ export async function treatElements(container: HTMLElement, text: CoreTextSurrou
     image.classList.add('core-media-adapt-width');
     // Outside the page nothing ever comes into view.
     image.removeAttribute('loading');
-    pictures.push(new Promise((resolve) => void addExternalContent(image, resolve)));
+    const loading = new Promise<void>((resolve) => void addExternalContent(image, resolve));
+    // Where a picture says how large it is, its room is kept: on slow networks people read before it is there.
+    if (!text.adaptImages || !['width', 'height'].every((side) => Number(image.getAttribute(side)))) {
+      pictures.push(loading);
+    }
     if (text.adaptImages && !image.classList.contains('icon')) {
       adaptImage(image);
     }
