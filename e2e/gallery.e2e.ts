@@ -3,11 +3,19 @@ import { createRequire } from 'node:module';
 import type { Page } from '@playwright/test';
 import type { AxeResults } from 'axe-core';
 import { expect, test } from './fixtures.ts';
+import { mainMenu, signInAt } from './steps.ts';
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
 for (const scheme of ['light', 'dark']) {
-  test(`everybody can use the pieces of all screens, with ${scheme} colours`, async ({ page, developmentClient }) => {
+  test(`everybody can use the pieces of all screens, with ${scheme} colours`, async ({
+    page,
+    developmentClient,
+    site,
+  }) => {
+    // Questions show only with a site.
+    await signInAt(page, developmentClient, site);
+    await expect(mainMenu(page)).toBeVisible();
     await page.goto(`${developmentClient}/gallery`);
     const rows = page.locator('page-gallery ion-item');
     await expect(rows.first()).toBeVisible();
@@ -33,6 +41,28 @@ for (const scheme of ['light', 'dark']) {
     }
   });
 }
+
+test('what is chosen and switched on can be seen in the colours of the system', async ({
+  page,
+  developmentClient,
+  site,
+}) => {
+  await signInAt(page, developmentClient, site);
+  await expect(mainMenu(page)).toBeVisible();
+  await page.emulateMedia({ forcedColors: 'active' });
+  for (const [name, control] of [
+    ['questions', 'ion-radio'],
+    ['forms', 'ion-toggle'],
+  ]) {
+    await page.goto(`${developmentClient}/gallery/${name}`);
+    const mark = page.locator(control).first();
+    await expect(mark).toBeVisible();
+    const before = await mark.screenshot({ animations: 'disabled' });
+    await mark.click();
+    await page.mouse.move(0, 0);
+    await expect.poll(async () => (await mark.screenshot({ animations: 'disabled' })).equals(before)).toBe(false);
+  }
+});
 
 async function problems(page: Page): Promise<string[]> {
   const { violations } = (await page.evaluate(

@@ -76,6 +76,18 @@ describe('small components', () => {
     expect(finished).toHaveBeenCalledTimes(1);
   });
 
+  it("a timer tells those who can't see it when little time is left", async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date', 'performance'], now: 1_000_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    const fixture = await make(CoreTimerComponent, { endTime: 1302, timerText: 'Left' });
+    const spokenAfter = async (seconds: number) => {
+      vi.advanceTimersByTime(seconds * 1000);
+      await fixture.whenStable();
+      return fixture.nativeElement.querySelector('[role="status"]').textContent.trim();
+    };
+    expect([await spokenAfter(0), await spokenAfter(3), await spokenAfter(60)]).toEqual(['', 'Left 5 mins', '']);
+  });
+
   it('a challenge can be answered again when its screen empties the field', async () => {
     const model = { recaptcharesponse: 'token' };
     const fixture = await make(CoreRecaptchaComponent, { publicKey: 'key', siteUrl: 'https://school.example', model });

@@ -9,6 +9,28 @@ export function rememberFocus(): void {
   }
 }
 
+/** After a change that the user asked for. A dialog that still lies above the page hands the focus on when it closes. */
+export function goOnAt(element: HTMLElement): void {
+  const page = findPage(element);
+  if (page) {
+    lastFocused.set(page, element);
+  }
+  element.focus({ preventScroll: true });
+}
+
+// What opened a dialog may be gone when it closes: a form that was sent, a row that was deleted.
+for (const kind of ['Alert', 'Loading', 'Modal', 'Popover']) {
+  document.addEventListener(`ion${kind}DidDismiss`, () =>
+    // The framework gives the focus back first, where it can.
+    setTimeout(() => {
+      const page = [...document.querySelectorAll<HTMLElement>('.ion-page')].findLast(isOpen);
+      if (page) {
+        bringFocusTo(page);
+      }
+    }),
+  );
+}
+
 /**
  * After a page has come: keyboards and screen readers go on in it, not at the start of the document. Where something
  * that is still there has the focus, it stays: a field of the page, the list beside it, a dialog above it.

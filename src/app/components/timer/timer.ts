@@ -1,18 +1,23 @@
-import { Component, OnDestroy, effect, input, output, signal, untracked } from '@angular/core';
+import { Component, OnDestroy, computed, effect, input, output, signal, untracked } from '@angular/core';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDurationPipe } from '@/pipes/duration';
 import { CoreSecondsToHMSPipe } from '@/pipes/seconds-to-hms';
 import { CoreTimeUtils } from '@/singletons/companions';
 
 /** Shorter than the second that it counts: a late tick must not skip one. */
 const TICK_MS = 250;
 
+/** Seconds left when screen readers speak of them, and how long the words stand there. */
+const SPOKEN_AT = [300, 60];
+const SPOKEN_FOR = 10;
+
 /** Counts down to a moment. */
 @Component({
   selector: 'core-timer',
-  imports: [IonIcon, IonItem, IonLabel, CoreSecondsToHMSPipe, TranslatePipe],
+  imports: [CoreDurationPipe, IonIcon, IonItem, IonLabel, CoreSecondsToHMSPipe, TranslatePipe],
   templateUrl: 'timer.html',
   styleUrl: 'timer.css',
   // Here, since the item inside sets a role of its own.
@@ -28,6 +33,9 @@ export class CoreTimerComponent implements OnDestroy {
   readonly finished = output<void>();
 
   protected readonly timeLeft = signal(0);
+  protected readonly spokenTimeLeft = computed(() =>
+    SPOKEN_AT.find((seconds) => this.timeLeft() <= seconds && this.timeLeft() > seconds - SPOKEN_FOR),
+  );
   private interval?: ReturnType<typeof setInterval>;
 
   constructor() {

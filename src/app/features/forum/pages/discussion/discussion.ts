@@ -24,6 +24,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { goOnAt } from '@/components/router-outlet/page-focus';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import {
@@ -288,7 +289,10 @@ export class AddonModForumDiscussionPage implements OnInit {
     if (written && Date.now() - started < PATIENCE) {
       // Replies stand behind those of others, often below the screen.
       await this.scrollToPost(written.id);
-      document.getElementById(`addon-mod_forum-post-${written.id}`)?.focus({ preventScroll: true });
+      const post = document.getElementById(`addon-mod_forum-post-${written.id}`);
+      if (post) {
+        goOnAt(post);
+      }
     }
   }
 
