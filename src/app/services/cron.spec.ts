@@ -2,6 +2,7 @@ import { Subject } from 'rxjs';
 import { ConnectionType, DeviceNetwork } from '@/device/network';
 import { CoreApp, CoreConfig, CoreCron, CoreInit } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
 import { CoreCronJobHandler } from './cron';
 
@@ -60,14 +61,16 @@ describe('periodic jobs', () => {
     expect(runs.filter((name) => name === 'hourly')).toHaveLength(2);
   });
 
-  it('run at once when the network is back, if something has waited for it', async () => {
+  it('run at once when the network is back or an account opens, if something has waited for it', async () => {
     CoreCron.instance.register(job('news'));
     CoreCron.instance.register(job('unsent replies', { runsWhenConnected: true }));
     await pass(1);
-    runs = [];
-    connected.next();
-    await pass(0);
-    expect(runs).toEqual(['unsent replies']);
+    for (const event of [() => connected.next(), () => CoreEvents.trigger(CoreEvents.LOGIN, {}, 'site')]) {
+      runs = [];
+      event();
+      await pass(0);
+      expect(runs).toEqual(['unsent replies']);
+    }
   });
 
   it('wait for a month when they run once a month', async () => {

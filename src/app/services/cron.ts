@@ -4,6 +4,7 @@ import { fromEvent } from 'rxjs';
 import { CoreError } from '@/classes/errors';
 import { CoreApp, CoreConfig, CoreInit } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { Network, UIZone } from '@/singletons/platform';
 import { CoreAppProvider } from './app';
@@ -41,7 +42,7 @@ export interface CoreCronJobHandler {
   getInterval?(): number;
   /** Yes, unless it says otherwise. */
   usesNetwork?(): boolean;
-  /** It has waited for the network: it runs as soon as that is back, not only when it is due. */
+  /** It has waited for the network: it runs as soon as that is back, or an account opens, not only when it is due. */
   runsWhenConnected?: boolean;
   /** Yes, unless it says otherwise. */
   isSync?(): boolean;
@@ -84,6 +85,11 @@ export class CoreCronDelegate {
       .pipe(takeUntilDestroyed())
       .subscribe(() => [...this.jobs.keys()].forEach((name) => this.setTimer(name)));
     Network.instance.onConnect().subscribe(() => UIZone.instance.run(() => this.startNetworkHandlers()));
+    // The network may have come back while the app was closed, or the session had ended.
+    CoreEvents.on(CoreEvents.LOGIN, async () => {
+      await CoreInit.instance.firstScreenShown;
+      this.startNetworkHandlers();
+    });
 
     if (CoreAppProvider.isAutomated()) {
       // The automation tool runs jobs without waiting for their time.
