@@ -184,6 +184,9 @@ describe('a quiz', () => {
     await userEvent.type(page.getByRole('textbox', { name: 'Quiz password' }), 'anchor{Enter}');
     const question = page.getByRole('heading', { name: 'Question 1' });
     await expect.element(question).toBeVisible();
+    // Without a network the quiz knows of it, too.
+    const known = () => AddonModQuiz.instance.getUserAttempts(quiz.id, { readingStrategy: ReadingStrategy.OnlyCache });
+    await eventually(async () => expect(await known()).toHaveLength(1));
 
     const router = TestBed.inject(Router);
     await router.navigateByUrl('/home/elsewhere/1', { replaceUrl: true });

@@ -115,6 +115,8 @@ export class AddonModQuizHelperProvider {
       await learnSiteClock(started.timestart, asked, CoreTimeUtils.instance.timestamp());
       // If the app ends now, its next start must find the attempt.
       await ignoreErrors(AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course));
+      // And without a network the quiz must not say that none has begun.
+      void ignoreErrors(AddonModQuiz.instance.getUserAttempts(quiz.id, { cmId: quiz.coursemodule }));
       return started;
     } catch (error) {
       // It has begun before, but the site's answer got lost, or it was on another device.
