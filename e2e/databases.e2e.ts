@@ -137,4 +137,11 @@ test('on a device that has become full there is still room for what people write
       await db.executeBatch([['INSERT INTO e2e_letters VALUES (?)', ['Dear Maya, '.repeat(2000)]]]);
     }
   });
+
+  await open(page, client);
+  const letters = await page.evaluate(async () => {
+    const db = (window as unknown as Driven).appProvider.getDB();
+    return (await db.execute('SELECT text FROM e2e_letters')).rows.length;
+  });
+  expect(letters).toBe(100);
 });

@@ -16,14 +16,14 @@ const GRACE_MS = 3000;
 const FREEING_MS = 5000;
 /** In bytes: as long as a log gets before its content moves to the database. */
 const RESERVE = 4_000_000;
+const RESERVE_NAME = 'reserve';
 const STORAGE = new URL(name).hash.slice(1);
 const DIRECTORY = `databases${STORAGE}`;
 
 let release: () => void = () => undefined;
 const engine = start();
 engine.catch((error: unknown) => {
-  const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
-  tell({ state: isFull ? 'full' : 'failed', error: report(error) });
+  tell({ state: isFull(error) ? 'full' : 'failed', error: report(error) });
 });
 
 addEventListener('message', async ({ data }: MessageEvent<DatabaseRequest>) => {
@@ -66,11 +66,11 @@ async function start(): Promise<DatabaseEngine> {
   }
   const sqlite = await loading;
   const engine = lasting ? await openFiles(sqlite) : DatabaseEngine.inMemory(sqlite);
-  tell({ state: 'open', lasting });
   if (lasting) {
-    // On a device that is full already, what is there must do.
-    keepReserve(engine).catch(() => undefined);
+    // On a device that is full already, what is there of it must do.
+    await keepReserve(engine).catch(() => undefined);
   }
+  tell({ state: 'open', lasting });
   return engine;
 }
 
@@ -117,16 +117,28 @@ async function openFiles(sqlite: Awaited<ReturnType<typeof loadSQLite>>): Promis
       if (Date.now() > until) {
         throw error;
       }
+      if (isFull(error)) {
+        // Its room is enough to open them.
+        await (await getFolder()).removeEntry(RESERVE_NAME).catch(() => undefined);
+      }
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
   }
 }
 
 async function keepReserve(engine: DatabaseEngine): Promise<void> {
-  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(DIRECTORY);
-  const file = await folder.getFileHandle('reserve', { create: true });
+  const file = await (await getFolder()).getFileHandle(RESERVE_NAME, { create: true });
   engine.reserve = await file.createSyncAccessHandle();
   engine.reserve.truncate(RESERVE);
+}
+
+async function getFolder(): Promise<FileSystemDirectoryHandle> {
+  return (await navigator.storage.getDirectory()).getDirectoryHandle(DIRECTORY, { create: true });
+}
+
+/** Opening files fails so too: they get some room in advance. */
+function isFull(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'QuotaExceededError';
 }
 
 function tell(news: DatabaseNews): void {
