@@ -218,9 +218,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     }
   }
 
-  /** Who has left doesn't want to hear of it. */
+  /** Who has left doesn't want to hear of it, nor who is asked to sign in again. */
   private showFailure(error: unknown, defaultText: string): void {
-    if (!this.isDestroyed) {
+    if (!this.isDestroyed && errorCodeOf(error) !== 'invalidtoken') {
       void CoreDomUtils.instance.showErrorModalDefault(error, defaultText, true);
     }
   }
