@@ -66,11 +66,11 @@ async function start(): Promise<DatabaseEngine> {
   }
   const sqlite = await loading;
   const engine = lasting ? await openFiles(sqlite) : DatabaseEngine.inMemory(sqlite);
-  if (lasting) {
-    // On a device that is full already, what is there of it must do.
-    await keepReserve(engine).catch(() => undefined);
-  }
   tell({ state: 'open', lasting });
+  if (lasting) {
+    // The start doesn't wait for it. On a device that is full already, what is there of it must do.
+    keepReserve(engine).catch(() => undefined);
+  }
   return engine;
 }
 
