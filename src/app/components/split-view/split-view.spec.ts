@@ -211,4 +211,14 @@ describe('a list with the page that is opened from it', () => {
     await CoreNavigator.instance.back();
     await eventually(() => expect(focused()).toBe('2'));
   });
+
+  it('takes the focus when a dialog closes and what opened it is gone', async () => {
+    await openList(false);
+    press('2');
+    const focused = (): string | undefined => document.activeElement?.textContent.trim();
+    await eventually(() => expect(focused()).toBe('Discussion'));
+    (document.activeElement as HTMLElement).blur();
+    document.dispatchEvent(new Event('ionLoadingDidDismiss'));
+    await eventually(() => expect(focused()).toBe('Discussion'));
+  });
 });
