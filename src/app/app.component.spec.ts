@@ -15,12 +15,17 @@ import { AuthGuard } from './guards/auth';
 class BlankPage {}
 
 describe('the shell of the app', () => {
+  let arrive: () => void;
   setUpClient(
     provideRouter([
       { path: 'main', component: BlankPage, canActivate: [AuthGuard] },
       {
         path: 'new',
         loadComponent: () => Promise.reject(new TypeError('Failed to fetch dynamically imported module')),
+      },
+      {
+        path: 'far',
+        loadComponent: () => new Promise<typeof BlankPage>((resolve) => (arrive = () => resolve(BlankPage))),
       },
       { path: '**', component: BlankPage },
     ]),
@@ -41,6 +46,16 @@ describe('the shell of the app', () => {
     // The shell listens as long as the app runs: it would answer to the events of other tests.
     vi.mocked(CoreEvents.on).mock.results.forEach(({ value }) => value.off());
     vi.restoreAllMocks();
+  });
+
+  it('says that a screen is on its way whose code comes late', async () => {
+    const sign = (): Element | null => document.querySelector('[role=progressbar]');
+    await open('/main');
+    const opened = open('/far');
+    await eventually(() => expect(sign()).not.toBeNull());
+    arrive();
+    await opened;
+    await eventually(() => expect(sign()).toBeNull());
   });
 
   it("speaks with the site's own words while it is open, and leads to the list of sites afterwards", async () => {

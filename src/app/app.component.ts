@@ -1,7 +1,8 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, Injector, OnInit, computed, inject } from '@angular/core';
 import { NavigationEnd, NavigationError, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { NavController } from '@ionic/angular/nav-controller';
+import { TranslatePipe } from '@ngx-translate/core';
 import { filter, first, skipUntil, takeUntil } from 'rxjs';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreLoginSessionExpiredData } from '@/core/login/services/helper';
@@ -15,14 +16,41 @@ import { startAgain } from './guards/start-again';
 /** The shell: every screen appears in its one outlet. Events that concern the whole client become navigation here. */
 @Component({
   selector: 'app-root',
-  imports: [IonApp, CoreRouterOutletComponent],
-  template: '<ion-app><ion-router-outlet /></ion-app>',
+  imports: [IonApp, CoreRouterOutletComponent, TranslatePipe],
+  template: `
+    <ion-app>
+      <ion-router-outlet />
+      @if (isOpening()) {
+        <div class="opening" role="progressbar" [attr.aria-label]="'core.loading' | translate"></div>
+      }
+    </ion-app>
+  `,
+  styles: `
+    /* Only who waits longer sees it. */
+    .opening {
+      position: absolute;
+      z-index: 200;
+      height: 4px;
+      animation: opening 1.5s 0.5s infinite backwards;
+      background: var(--ion-color-primary-contrast);
+      border-block-end: 1px solid var(--ion-color-primary);
+      inset: var(--ion-safe-area-top, 0) 0 auto;
+    }
+
+    @keyframes opening {
+      from {
+        scale: 0 1;
+      }
+    }
+  `,
 })
 export class AppComponent implements OnInit {
   private readonly langProvider = inject(CoreLangProvider);
   private readonly injector = inject(Injector);
   private readonly navController = inject(NavController);
   private readonly router = inject(Router);
+  /** The code of a screen can take long on a slow network, and until it is there the old one stays. */
+  protected readonly isOpening = computed(() => !!this.router.currentNavigation()?.previousNavigation);
 
   ngOnInit(): void {
     const firstScreen = this.router.events.pipe(
