@@ -1,9 +1,10 @@
-import { Component, Injector, OnInit, computed, inject } from '@angular/core';
-import { NavigationEnd, NavigationError, Router } from '@angular/router';
+import { Component, Injector, OnInit, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { NavigationEnd, NavigationError, RouteConfigLoadStart, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
 import { NavController } from '@ionic/angular/nav-controller';
 import { TranslatePipe } from '@ngx-translate/core';
-import { filter, first, skipUntil, takeUntil } from 'rxjs';
+import { filter, first, map, skipUntil, takeUntil } from 'rxjs';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreLoginSessionExpiredData } from '@/core/login/services/helper';
 import { listenToLaunchURLs } from '@/core/login/services/launch-url';
@@ -50,7 +51,9 @@ export class AppComponent implements OnInit {
   private readonly navController = inject(NavController);
   private readonly router = inject(Router);
   /** The code of a screen can take long on a slow network, and until it is there the old one stays. */
-  protected readonly isOpening = computed(() => !!this.router.currentNavigation()?.previousNavigation);
+  protected readonly isOpening = toSignal(
+    this.router.events.pipe(map((event) => event instanceof RouteConfigLoadStart)),
+  );
 
   ngOnInit(): void {
     const firstScreen = this.router.events.pipe(
