@@ -3,13 +3,13 @@ import { TestBed } from '@angular/core/testing';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonInput } from '@ionic/angular/ion-input';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { libraryIcon } from '@/singletons/icons';
 import { setUpClient } from '@testing/client';
 import { found } from '@testing/eventually';
 import { CoreAutoFocusDirective } from './auto-focus';
 import { CoreFabDirective } from './fab';
 import { CoreLongPressDirective } from './long-press';
-import { CoreNearViewportDirective } from './near-viewport';
 
 @Component({
   selector: 'app-host',
@@ -32,15 +32,13 @@ class Host {
 
 @Component({
   selector: 'app-long-list',
-  imports: [CoreNearViewportDirective, IonContent],
+  imports: [CoreMoreRowsComponent, IonContent],
   template: `
     <ion-content>
       @for (row of rows.slice(0, drawn()); track row) {
         <p>{{ row }}</p>
       }
-      @if (drawn() < rows.length) {
-        <div (coreNearViewport)="drawn.set(drawn() + 3)"></div>
-      }
+      <core-more-rows [(drawn)]="drawn" [total]="rows.length" />
     </ion-content>
   `,
   styles: 'p { height: 100px }',

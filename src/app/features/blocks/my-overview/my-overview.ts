@@ -5,6 +5,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
 import type { CoreBlockContent, CoreCourseBlock } from '@/core/block/services/block-delegate';
 import { CoreCoursesCourseFilterComponent } from '@/core/courses/components/course-filter';
@@ -13,7 +14,6 @@ import { CoreCoursesDownloadCoursesComponent } from '@/core/courses/components/d
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
 import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
 import { courseMatches } from '@/core/courses/services/course-records';
-import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { BlockChoices, storeChoices } from '../choices';
@@ -36,7 +36,7 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNearViewportDirective,
+    CoreMoreRowsComponent,
     TranslatePipe,
   ],
   templateUrl: './my-overview.html',

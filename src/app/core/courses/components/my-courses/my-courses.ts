@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { CoreNearViewportDirective } from '@/directives/near-viewport';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CoreSites } from '@/singletons/companions';
 import { courseMatches } from '../../services/course-records';
 import { CoreCourses } from '../../services/courses';
@@ -25,7 +25,7 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreEmptyBoxComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNearViewportDirective,
+    CoreMoreRowsComponent,
     TranslatePipe,
   ],
   templateUrl: './my-courses.html',

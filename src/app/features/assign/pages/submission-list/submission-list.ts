@@ -16,10 +16,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@/classes/errors';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
-import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -40,7 +40,7 @@ const CONTEXT = 'submission-list';
   imports: [
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
-    CoreNearViewportDirective,
+    CoreMoreRowsComponent,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
     CoreUserAvatarComponent,

@@ -17,9 +17,9 @@ import { CoreFileComponent } from '@/components/file/file';
 import { CoreFolderComponent } from '@/components/folder/folder';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
-import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -44,7 +44,7 @@ import { AddonFilesHelper } from '../../services/files-helper';
     CoreFolderComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNearViewportDirective,
+    CoreMoreRowsComponent,
     CorePageHeaderComponent,
     IonCard,
     IonContent,

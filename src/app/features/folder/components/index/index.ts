@@ -3,10 +3,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreFolderComponent } from '@/components/folder/folder';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
-import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreTextUtils } from '@/singletons/companions';
 import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '../../services/folder';
@@ -19,7 +19,7 @@ import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '..
     CoreEmptyBoxComponent,
     CoreFileComponent,
     CoreFolderComponent,
-    CoreNearViewportDirective,
+    CoreMoreRowsComponent,
     TranslatePipe,
   ],
   templateUrl: './index.html',

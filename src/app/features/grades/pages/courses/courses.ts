@@ -11,10 +11,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -29,7 +29,7 @@ import { CoreGradesHelper } from '../../services/grades-helper';
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNearViewportDirective,
+    CoreMoreRowsComponent,
     CoreNoTagsPipe,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
