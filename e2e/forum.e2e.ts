@@ -83,7 +83,7 @@ test('a learner finds what is new in forums of every kind, and sorts it', async 
 
   await choose(row(page, 'Who rows on Sunday?'), 'Star this discussion');
   await expect(row(page, 'Who rows on Sunday?').getByLabel('Starred')).toBeVisible();
-  await expect(row(page, 'Who rows on Sunday?').getByLabel('2 unread posts')).toBeVisible();
+  await expect(row(page, 'Who rows on Sunday?').getByLabel('Unread posts: 2')).toBeVisible();
   await subjects(page).getByText('Who rows on Sunday?').click();
   await expect(post(page, 'bring the tea').getByLabel('Not read yet')).toBeVisible();
   await back(page);

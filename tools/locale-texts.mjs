@@ -1,4 +1,5 @@
-// Writes into the language files what browsers know of each language: the names of countries and the decimal separator.
+// Writes into the language files what is known of each language: the names of countries, the decimal separator, and how
+// dates are written. English has its own dates.
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
 
 const folder = new URL('../src/assets/lang/', import.meta.url);
@@ -20,20 +21,70 @@ const codes = `
 /** Names of our languages that differ from the standard's. */
 const standardNames = { 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn', 'zh-cn': 'zh-Hans', 'zh-tw': 'zh-Hant', no: 'nb' };
 
+const time = { hour: 'numeric', minute: '2-digit' };
+const shortDate = { day: '2-digit', month: '2-digit', year: '2-digit' };
+const date = { day: 'numeric', month: 'long', year: 'numeric' };
+const dateFormats = {
+  strftimedate: date,
+  strftimedatefullshort: shortDate,
+  strftimedateshort: { day: 'numeric', month: 'long' },
+  strftimedatetime: { ...date, ...time },
+  strftimedatetimeshort: { ...shortDate, ...time },
+  strftimedaydate: { weekday: 'long', ...date },
+  strftimedaydatetime: { weekday: 'long', ...date, ...time },
+  strftimedayshort: { weekday: 'long', day: 'numeric', month: 'long' },
+  strftimedaytime: { weekday: 'short', ...time },
+  strftimemonthyear: { month: 'long', year: 'numeric' },
+  strftimerecent: { day: 'numeric', month: 'short', ...time },
+  strftimerecentfull: { weekday: 'short', day: 'numeric', month: 'short', year: 'numeric', ...time },
+  strftimetime: time,
+};
+
+/** A format in the pairs that sites use: "%A, %d. %B %Y". */
+function datePattern(language, parts) {
+  const formatter = new Intl.DateTimeFormat(language, { ...parts, calendar: 'gregory', numberingSystem: 'latn' });
+  const isTwelveHours = formatter.resolvedOptions().hour12;
+  const pairs = {
+    weekday: parts.weekday === 'short' ? '%a' : '%A',
+    day: '%d',
+    year: parts.year === '2-digit' ? '%y' : '%Y',
+    hour: isTwelveHours ? '%I' : '%H',
+    minute: '%M',
+    dayPeriod: '%p',
+  };
+  const month = (value) => (/^\d+$/.test(value) ? '%m' : parts.month === 'short' ? '%b' : '%B');
+  return (
+    formatter
+      .formatToParts(new Date(2027, 0, 5, 15, 7))
+      .map(({ type, value }) => (type === 'month' ? month(value) : (pairs[type] ?? value)))
+      .join('')
+      .replace(/[\u00a0\u202f]/g, ' ')
+      // A month that is called by its number has no leading zero.
+      .replace('%m月', '%b')
+  );
+}
+
 for (const file of readdirSync(folder).filter((name) => name.endsWith('.json'))) {
   const language = file.slice(0, -'.json'.length);
   const texts = JSON.parse(readFileSync(new URL(file, folder), 'utf8'));
-  if (texts['core.parentlanguage']) {
-    continue;
-  }
+  const parent = texts['core.parentlanguage'];
   const standardName = standardNames[language] ?? language;
-  const names = new Intl.DisplayNames(standardName, { type: 'region' });
-  for (const code of codes) {
-    texts[prefix + code] = names.of(code);
+  if (!parent) {
+    const names = new Intl.DisplayNames(standardName, { type: 'region' });
+    for (const code of codes) {
+      texts[prefix + code] = names.of(code);
+    }
+    // Western digits: numbers are typed and parsed with them.
+    const parts = new Intl.NumberFormat(standardName, { numberingSystem: 'latn' }).formatToParts(1.5);
+    texts['core.decsep'] = parts.find((part) => part.type === 'decimal').value;
   }
-  // Western digits: numbers are typed and parsed with them.
-  const parts = new Intl.NumberFormat(standardName, { numberingSystem: 'latn' }).formatToParts(1.5);
-  texts['core.decsep'] = parts.find((part) => part.type === 'decimal').value;
+  for (const [name, parts] of Object.entries(language === 'en' ? {} : dateFormats)) {
+    const pattern = datePattern(standardName, parts);
+    const inherited = parent && parent !== 'en' && datePattern(standardNames[parent] ?? parent, parts);
+    if (pattern !== inherited) {
+      texts[`core.${name}`] = pattern;
+    }
+  }
 
   const sorted = Object.fromEntries(Object.entries(texts).sort(([a], [b]) => (a < b ? -1 : 1)));
   writeFileSync(new URL(file, folder), `${JSON.stringify(sorted, null, 2)}\n`);

@@ -1,9 +1,10 @@
 import { Component, OnDestroy, input, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreFilepool } from '@/services/filepool';
 import { CoreTextElementsDelegate } from '@/services/text-elements';
 import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
-import { CoreSites } from '@/singletons/companions';
+import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreOverlays } from '@/singletons/overlays';
 import { CoreWindow } from '@/services/window';
@@ -74,6 +75,14 @@ describe('Text of a site', () => {
     await eventually(() => expect(renders()).toBeGreaterThan(before));
     return element();
   }
+
+  it('follows the language that the user chooses while it is open', async () => {
+    await show('<span lang="en" class="multilang">Low tide</span><span lang="de" class="multilang">Ebbe</span>');
+    expect(element().textContent).toBe('Low tide');
+    TestBed.inject(TranslateService).setTranslation('de', {});
+    await CoreLang.instance.changeCurrentLanguage('de');
+    await eventually(() => expect(element().textContent).toBe('Ebbe'));
+  });
 
   /** The longest wait for pictures never ends. */
   function waitForPicturesWithoutEnd(): void {

@@ -2,6 +2,7 @@ import {
   ApplicationRef,
   ComponentRef,
   Directive,
+  EffectRef,
   ElementRef,
   EnvironmentInjector,
   Injector,
@@ -9,10 +10,12 @@ import {
   OnDestroy,
   SimpleChanges,
   createComponent,
+  effect,
   inject,
   input,
   inputBinding,
   output,
+  untracked,
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { CoreFilter } from '@/services/filter';
@@ -77,6 +80,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   private loadingChangedListener?: CoreEventObserver;
   private renders = 0;
   private instanceId?: number;
+  private languageWatch?: EffectRef;
   /** What features show inside the text. */
   private components: ComponentRef<unknown>[] = [];
 
@@ -111,6 +115,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       return;
     }
 
+    if (text.includes('lang="')) {
+      this.followLanguage();
+    }
     const maxHeight = Number(this.maxHeight()) || 0;
     if (maxHeight && !this.element.hasAttribute('maxHeight')) {
       this.element.setAttribute('maxHeight', String(maxHeight));
@@ -146,6 +153,21 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       this.listenToLoading();
     }
     this.finishRender();
+  }
+
+  /** On a covered page once it is seen again: only then can the text be measured. */
+  private followLanguage(): void {
+    let shown = Translate.instance.getCurrentLang();
+    this.languageWatch ??= effect(
+      () => {
+        const language = Translate.instance.getCurrentLang();
+        if (language !== shown) {
+          shown = language;
+          untracked(() => void this.formatAndRenderContents());
+        }
+      },
+      { injector: this.injector },
+    );
   }
 
   private showComponent({ place, component, inputs }: CoreTextElementToShow): ComponentRef<unknown> {

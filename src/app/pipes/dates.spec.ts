@@ -1,10 +1,30 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreLang } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { CoreDateDayOrTimePipe } from './date-day-or-time';
 import { CoreDurationPipe } from './duration';
+import { CoreFormatDatePipe } from './format-date';
+
+@Component({ imports: [CoreFormatDatePipe], template: `{{ time | coreFormatDate: 'strftimemonthyear' }}` })
+class Screen {
+  protected readonly time = new Date(2026, 4, 4).getTime();
+}
 
 describe('short dates and durations', () => {
   setUpClient();
   afterEach(() => void vi.useRealTimers());
+
+  it('follow the language that the user chooses while they are on screen', async () => {
+    const screen = TestBed.createComponent(Screen);
+    await screen.whenStable();
+    expect(screen.nativeElement.textContent).toBe('May 2026');
+    TestBed.inject(TranslateService).setTranslation('de', {});
+    await CoreLang.instance.changeCurrentLanguage('de');
+    await screen.whenStable();
+    expect(screen.nativeElement.textContent).toBe('Mai 2026');
+  });
 
   it('say the time of what happened today, the day of all else, and nothing where there is no date', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 4, 9, 30) });

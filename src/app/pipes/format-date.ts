@@ -3,7 +3,7 @@ import { CoreTimeUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 
 /** Writes a date in the user's language. */
-@Pipe({ name: 'coreFormatDate' })
+@Pipe({ name: 'coreFormatDate', pure: false })
 export class CoreFormatDatePipe implements PipeTransform {
   protected readonly logger = CoreLogger.getInstance('CoreFormatDatePipe');
 

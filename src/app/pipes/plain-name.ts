@@ -11,7 +11,7 @@ export function plainName(name = ''): string {
   return CoreTextUtils.instance.cleanTags(keepLanguage(name, Translate.instance.getCurrentLang() ?? ''), true);
 }
 
-@Pipe({ name: 'corePlainName' })
+@Pipe({ name: 'corePlainName', pure: false })
 export class CorePlainNamePipe implements PipeTransform {
   transform(name?: string): string {
     return plainName(name);

@@ -4,7 +4,7 @@ import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
 
 /** Says how long ago a moment was. */
-@Pipe({ name: 'coreTimeAgo' })
+@Pipe({ name: 'coreTimeAgo', pure: false })
 export class CoreTimeAgoPipe implements PipeTransform {
   protected readonly logger = CoreLogger.getInstance('CoreTimeAgoPipe');
 

@@ -64,7 +64,7 @@ describe('languages', () => {
     ['ar', 'remove', 'المد 3', 'حذف المد 3؟'],
     ['ar', 'remove', 12, 'حذف 12؟'],
     ['ar', 'visit', 'https://school.example', '<a href="https://school.example">زيارة</a>'],
-    ['ar', 'core.numwords', 7, '\u20667 words\u2069'],
+    ['ar', 'core.numwords', 7, '\u2066Words: 7\u2069'],
     ['ar', 'core.ago', '3 أيام', '\u2066\u20683 أيام\u2069 ago\u2069'],
   ])('keeps the order of words where two directions meet (%s, %s, %s)', async (language, key, $a, expected) => {
     await CoreLang.instance.changeCurrentLanguage(language);

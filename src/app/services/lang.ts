@@ -141,8 +141,11 @@ export class CoreLangProvider {
 
   protected async speak(language: string): Promise<void> {
     this.currentLanguage = language;
-    setDateLocale(language).catch((error: unknown) => this.logger.error('Could not load the date locale', error));
-    await this.useLanguage(language);
+    // Before the texts: it is with them that screens write their dates anew.
+    await setDateLocale(language).catch((error: unknown) => this.logger.error('Could not load the date locale', error));
+    if (this.currentLanguage === language) {
+      await this.useLanguage(language);
+    }
   }
 
   protected async detectLanguage(): Promise<string> {

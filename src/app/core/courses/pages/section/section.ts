@@ -86,6 +86,8 @@ export class CoreCourseSectionPage implements OnInit {
       [CoreEvents.COMPLETION_MODULE_VIEWED, CoreCourseCompletionSyncProvider.AUTO_SYNCED],
       ({ courseId }) => courseId === this.courseId() && void ignoreErrors(this.update()),
     );
+    // The names of what is in a course come in one language.
+    listenToSite(CoreEvents.LANGUAGE_CHANGED, () => void ignoreErrors(this.update()));
   }
 
   ngOnInit(): void {

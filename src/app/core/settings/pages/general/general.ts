@@ -12,7 +12,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreConfig, CoreDomUtils, CoreLang } from '@/singletons/companions';
+import { CoreApp, CoreConfig, CoreDomUtils, CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import {
@@ -89,7 +89,7 @@ export class CoreSettingsGeneralPage {
     this.selectedLanguage.set(language);
     try {
       await CoreLang.instance.changeCurrentLanguage(language);
-      CoreEvents.trigger(CoreEvents.LANGUAGE_CHANGED, { language });
+      CoreEvents.trigger(CoreEvents.LANGUAGE_CHANGED, { language }, CoreSites.instance.getCurrentSiteId());
     } catch (error) {
       if (this.selectedLanguage() === language) {
         this.selectedLanguage.set(previous);
