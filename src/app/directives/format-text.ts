@@ -161,7 +161,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     this.languageWatch ??= effect(
       () => {
         const language = Translate.instance.getCurrentLang();
-        if (language !== shown) {
+        // In a form, the text can hold what the user has filled in.
+        if (language !== shown && !this.element.closest('form')) {
           shown = language;
           untracked(() => void this.formatAndRenderContents());
         }

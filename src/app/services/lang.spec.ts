@@ -98,6 +98,9 @@ describe('languages', () => {
     ['pt-PT', 'pt'],
     ['en-GB', 'en'],
     ['zh-TW', 'zh-tw'],
+    ['zh-Hans-CN', 'zh-cn'],
+    ['zh-Hant-HK', 'zh-tw'],
+    ['nb-NO', 'no'],
     ['uz', 'en'],
     ['constructor', 'en'],
   ])('offers a device that prefers %s the language %s', async (preferred, expected) => {

@@ -13,6 +13,18 @@ import { parseCustomStrings, toAppPlaceholders } from './lang/site-strings';
 /** The app setting with the language last made current. */
 const CURRENT_LANGUAGE = 'current_language';
 
+/** Languages that devices call by another name than we do. */
+const DEVICE_NAMES = new Map([
+  ['nb', 'no'],
+  ['nn', 'no'],
+  ['sr', 'sr-cr'],
+  ['sr-latn', 'sr-lt'],
+  ['zh', 'zh-cn'],
+  ['zh-hant', 'zh-tw'],
+  ['zh-hk', 'zh-tw'],
+  ['zh-mo', 'zh-tw'],
+]);
+
 /** Languages, and the texts of a site that win over the language's own. */
 @Injectable({ providedIn: 'root' })
 export class CoreLangProvider {
@@ -163,8 +175,11 @@ export class CoreLangProvider {
       return default_lang;
     }
 
-    const preferred = navigator.language.toLowerCase();
-    const offered = [preferred, preferred.split('-')[0]].find((language) => Object.hasOwn(languages, language));
+    const parts = navigator.language.toLowerCase().split('-');
+    const offered = [parts, parts.slice(0, 2), parts.slice(0, 1)]
+      .map((name) => name.join('-'))
+      .map((name) => DEVICE_NAMES.get(name) ?? name)
+      .find((name) => Object.hasOwn(languages, name));
     return offered ?? this.defaultLanguage;
   }
 
