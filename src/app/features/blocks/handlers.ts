@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 import type { CoreBlockHandler } from '@/core/block/services/block-delegate';
+import { CoreSites } from '@/singletons/companions';
 import { BlockChoices, readChoices } from './choices';
 
 /** Their components arrive when the first block of their type is shown. */
@@ -8,10 +9,12 @@ export const blocks: readonly CoreBlockHandler[] = [
     filter: 'all',
     sort: 'lastaccess',
   }),
-  block('Timeline', async () => (await import('./timeline/timeline')).AddonBlockTimelineComponent, {
-    filter: 'all',
-    sort: 'sortbydates',
-  }),
+  block(
+    'Timeline',
+    async () => (await import('./timeline/timeline')).AddonBlockTimelineComponent,
+    { filter: 'all', sort: 'sortbydates' },
+    'core_calendar_get_action_events_by_timesort',
+  ),
   block(
     'RecentlyAccessedCourses',
     async () => (await import('./courses/recent-courses')).AddonBlockRecentlyAccessedCoursesComponent,
@@ -28,14 +31,22 @@ export const blocks: readonly CoreBlockHandler[] = [
   ),
 ];
 
-/** @param choices What the user can choose in the block, with the first choice of each. It remembers the last one. */
-function block(name: string, getComponent: () => Promise<Type<unknown>>, choices?: BlockChoices): CoreBlockHandler {
+/**
+ * @param choices What the user can choose in the block, with the first choice of each. It remembers the last one.
+ * @param needed The function of the site without which it has nothing to show.
+ */
+function block(
+  name: string,
+  getComponent: () => Promise<Type<unknown>>,
+  choices?: BlockChoices,
+  needed?: string,
+): CoreBlockHandler {
   const blockName = name.toLowerCase();
   let component: Type<unknown> | undefined;
   return {
     name: `AddonBlock${name}`,
     blockName,
-    isEnabled: () => true,
+    isEnabled: () => !needed || CoreSites.instance.wsAvailableInCurrentSite(needed),
     getDisplayData: async () => {
       const [chosen] = await Promise.all([
         choices && readChoices(blockName, choices),

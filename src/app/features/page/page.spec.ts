@@ -23,8 +23,9 @@ describe('a page', () => {
     ...providePages([{ path: 'home', children: [moduleRoute('page/:cmId', indexScreen)] }]),
   );
 
-  async function start(): Promise<DemoSite> {
+  async function start(settings = {}): Promise<DemoSite> {
     const demo = demoSite();
+    await demo.control({ settings });
     await signIn(demo);
     return demo;
   }
@@ -42,6 +43,15 @@ describe('a page', () => {
     await expect.element(page.getByText('A day at the field station')).toBeVisible();
     await expect.element(page.getByText('From the first boat to the last cup of tea.')).toBeVisible();
     await eventually(async () => expect(await isDone()).toBe(true));
+  });
+
+  it('opens with its pictures also on sites that have its text only as a file', async () => {
+    await start({ withoutFunctions: ['mod_page_get_pages_by_courses'] });
+    await openPages(`/home/page/${DAY_AT_THE_STATION}`);
+    await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
+    await expect.element(page.getByText('From the first boat to the last cup of tea.')).toBeVisible();
+    const picture = page.getByRole('img', { name: 'The field station' });
+    await eventually(() => expect((picture.element() as HTMLImageElement).naturalWidth).toBeGreaterThan(0));
   });
 
   it('shows at once what the device knows, while a slow site is asked', async () => {

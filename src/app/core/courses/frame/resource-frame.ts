@@ -120,9 +120,11 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
       this.destroyRef,
     );
 
+    const site = CoreSites.instance.getCurrentSite();
     this.blog.set(
       CoreNavigator.instance.hasPage(BLOG_PAGE) &&
-        !!CoreSites.instance.getCurrentSite()?.canUseAdvancedFeature('enableblogs'),
+        !!site?.canUseAdvancedFeature('enableblogs') &&
+        site.wsAvailable('core_blog_get_entries'),
     );
     void this.load();
   }

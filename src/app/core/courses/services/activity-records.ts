@@ -1,9 +1,9 @@
-import type { CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreFilepool } from '@/services/filepool';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites } from '@/singletons/companions';
+import { CoreCourse } from './course';
 
 /** What the records of all types of activities have. */
 export interface CoreActivityRecord {
@@ -41,25 +41,27 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
   }
 
   /** Those of a course, or of all courses of the user. */
-  getAll(courseId?: number, { readingStrategy, siteId }: CoreReadOptions = {}): Promise<Activity[]> {
-    return this.read(courseId, getReadingStrategyPreSets(readingStrategy), siteId);
+  getAll(courseId?: number, options: CoreReadOptions = {}): Promise<Activity[]> {
+    return this.read(courseId, options);
   }
 
   async invalidate(courseId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.cacheKey(courseId));
+    await (site.wsAvailable(this.method)
+      ? site.invalidateWsCacheForKey(this.cacheKey(courseId))
+      : CoreCourse.instance.invalidateSections(courseId, siteId));
   }
 
   private async find(
     courseId: number,
     isWanted: (activity: Activity) => boolean,
-    { readingStrategy, siteId }: CoreReadOptions = {},
+    options: CoreReadOptions = {},
   ): Promise<Activity> {
     const found =
-      (await this.read(courseId, getReadingStrategyPreSets(readingStrategy), siteId)).find(isWanted) ??
+      (await this.read(courseId, options)).find(isWanted) ??
       // The stored answer may be older than the activity.
-      (readingStrategy === undefined
-        ? (await this.read(courseId, getReadingStrategyPreSets(ReadingStrategy.PreferNetwork), siteId)).find(isWanted)
+      (options.readingStrategy === undefined
+        ? (await this.read(courseId, { ...options, readingStrategy: ReadingStrategy.PreferNetwork })).find(isWanted)
         : undefined);
     if (!found) {
       throw translatedError('core.course.modulenotfound');
@@ -67,23 +69,34 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
     return found;
   }
 
-  private async read(
-    courseId: number | undefined,
-    preSets: CoreSiteRequestPreSets,
-    siteId?: string,
-  ): Promise<Activity[]> {
-    const site = await CoreSites.instance.getSite(siteId);
+  private async read(courseId: number | undefined, options: CoreReadOptions): Promise<Activity[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const known = courseId && !site.wsAvailable(this.method) ? await this.readFromCourse(courseId, options) : [];
+    if (known.length) {
+      return known;
+    }
     const reply = await site.read<unknown>(
       this.method,
       courseId ? { courseids: [courseId] } : {},
       // Without a component: several modules share the answer, so it must not go with the data of one of them.
-      { cacheKey: this.cacheKey(courseId), ...preSets },
+      { cacheKey: this.cacheKey(courseId), ...getReadingStrategyPreSets(options.readingStrategy) },
     );
     // Some types have another name for the number of the module.
     return (this.listOf(reply) as (Activity & { cmid?: number })[]).map((activity) => ({
       ...activity,
       coursemodule: activity.coursemodule ?? activity.cmid,
     }));
+  }
+
+  /** Older sites have no such function for resources. What these consist of stands in their course anyway. */
+  private async readFromCourse(courseId: number, options: CoreReadOptions): Promise<Activity[]> {
+    const modules = (await CoreCourse.instance.getSections(courseId, options)).flatMap((section) => section.modules);
+    return modules
+      .filter(({ modname, contents }) => contents && this.method.startsWith(`mod_${modname}_`))
+      .map(({ id, instance, name, description }) => {
+        const record = { id: instance ?? 0, course: courseId, coursemodule: id, name, intro: description };
+        return record satisfies CoreActivityRecord as Activity;
+      });
   }
 
   private listOf(reply: unknown): Activity[] {

@@ -13,6 +13,7 @@ import type { CoreCourseCategoryRecord, CoreCourseRecord } from './records';
 const USER_COURSES_CACHE_KEY = 'CoreCourses:usercourses';
 const DETAILS_CACHE_KEY = 'CoreCourses:usercoursesdetails';
 const SEARCH_PAGE_SIZE = 20;
+const AREAS = 'core_course_get_user_navigation_options';
 /** The site's preference behind a course that somebody has taken out of their lists. */
 const HIDDEN_COURSE_PREFERENCE = 'block_myoverview_hidden_course_';
 
@@ -218,11 +219,17 @@ export class CoreCoursesProvider {
     ]);
   }
 
-  /** Whether a course has an area for the user: "participants", "grades", "competencies", "notes", "badges", "blogs". */
+  /**
+   * Whether a course has an area for the user: "participants", "grades", "competencies", "notes", "badges", "blogs".
+   * Older sites don't tell, but their courses have them.
+   */
   async hasArea(courseId: number, name: string, options: CoreReadOptions = {}): Promise<boolean> {
     const site = await CoreSites.instance.getSite(options.siteId);
+    if (!site.wsAvailable(AREAS)) {
+      return true;
+    }
     const { courses } = await site.read<{ courses: { options: { name: string; available: boolean }[] }[] }>(
-      'core_course_get_user_navigation_options',
+      AREAS,
       { courseids: [courseId] },
       {
         cacheKey: areasCacheKey(courseId),
@@ -292,11 +299,9 @@ export class CoreCoursesProvider {
     const preSets = { getFromCache: false, ...getReadingStrategyPreSets(options.readingStrategy) };
     const [own, access, methods] = await Promise.all([
       this.getOwnIds({ readingStrategy: ReadingStrategy.PreferNetwork, ...options }),
-      site.read<{ courses: { id: number }[] }>(
-        'core_course_get_user_navigation_options',
-        { courseids: [courseId] },
-        { ...preSets },
-      ),
+      site.wsAvailable(AREAS)
+        ? site.read<{ courses: { id: number }[] }>(AREAS, { courseids: [courseId] }, { ...preSets })
+        : undefined,
       site.read<{ id: number; type: string; name: string; status: unknown }[]>(
         'core_enrol_get_course_enrolment_methods',
         { courseid: courseId },
@@ -304,9 +309,10 @@ export class CoreCoursesProvider {
       ),
     ]);
     const open = methods.filter(({ status }) => status === true);
+    const isEnrolled = own.has(courseId);
     return {
-      isEnrolled: own.has(courseId),
-      canAccessCourse: access.courses.some(({ id }) => id === courseId),
+      isEnrolled,
+      canAccessCourse: access ? access.courses.some(({ id }) => id === courseId) : isEnrolled,
       selfEnrolInstances: open.filter(({ type }) => type === 'self').map(({ id, name }) => ({ id, name })),
       paypalEnabled: open.some(({ type }) => type === 'paypal'),
     };

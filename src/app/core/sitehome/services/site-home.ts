@@ -19,6 +19,9 @@ const ITEMS: Readonly<Record<string, CoreSiteHomeItem>> = {
   7: 'course-search',
 };
 
+/** Where a site doesn't tell its settings: the news, and the user's own courses. */
+const USUAL_ITEMS = '0,5';
+
 const FORUMS = 'mod_forum_get_forums_by_courses';
 const NEWS_CACHE_KEY = 'CoreSiteHome:news';
 
@@ -32,14 +35,14 @@ export class CoreSiteHomeProvider {
   /** In the order that the site has set. */
   async getItems(siteId?: string): Promise<CoreSiteHomeItem[]> {
     const site = await CoreSites.instance.getSite(siteId);
-    const numbers = (site.getStoredConfig('frontpageloggedin') ?? '').split(',');
+    const numbers = (site.getStoredConfig('frontpageloggedin') ?? USUAL_ITEMS).split(',');
     return Array.from(new Set(numbers.flatMap((number) => ITEMS[number.trim()] ?? [])));
   }
 
   /** What stands at the top of the page; nothing where the site doesn't want that. */
   async getSection(options: CoreReadOptions = {}): Promise<CoreCourseSectionRecord | undefined> {
     const site = await CoreSites.instance.getSite(options.siteId);
-    return Number(site.getStoredConfig('numsections') ?? 0) > 0 ? this.findSection(1, options) : undefined;
+    return Number(site.getStoredConfig('numsections') ?? 1) > 0 ? this.findSection(1, options) : undefined;
   }
 
   /** The menu of the site, which a block shows. */

@@ -7,11 +7,13 @@ import { CoreNavigator, CoreSites } from '@/singletons/companions';
 
 // There from the start of every session. What they do arrives when it is first asked for.
 
+const OVERVIEW = 'gradereport_overview_get_course_grades';
+
 /** The user's grades in all courses. */
 export const gradesMenu: CoreMainMenuHandler = {
   name: 'CoreGrades',
   priority: 400,
-  isEnabled: () => CoreSites.instance.wsAvailableInCurrentSite('gradereport_overview_get_course_grades'),
+  isEnabled: () => CoreSites.instance.wsAvailableInCurrentSite(OVERVIEW),
   getDisplayData: () => ({ icon: 'stats', title: 'core.grades.grades', page: 'grades', class: 'core-grades-handler' }),
 };
 
@@ -40,7 +42,7 @@ export const gradesOfPerson: CoreUserProfileHandler = {
   isEnabled: () => true,
   appliesTo: async ({ id }, courseId) => {
     if (!courseId) {
-      return id === CoreSites.instance.getCurrentSiteUserId();
+      return id === CoreSites.instance.getCurrentSiteUserId() && gradesMenu.isEnabled();
     }
     const { CoreGrades } = await import('../services/grades');
     return promiseWorks(CoreGrades.instance.fetchCourseGradeTable(courseId, id));
@@ -56,15 +58,25 @@ export const gradesOfPerson: CoreUserProfileHandler = {
   }),
 };
 
+const isOfCourse = (url: string, id?: string): boolean => !!id && url.includes('/user/');
+
 /** Reports of the site about one person: of a course, and of all courses. */
 export const gradesLinks: CoreContentLinksHandler = {
   name: 'CoreGrades',
   handles: (url) => /\/grade\/report\/(user|overview)\/index\.php/.test(url),
-  isEnabled: async (siteId) => !(await CoreSites.instance.isFeatureDisabled('CoreMainMenuDelegate_CoreGrades', siteId)),
+  isEnabled: async (siteId, url, { id }) => {
+    const site = await CoreSites.instance.getSite(siteId);
+    return (
+      !site.isFeatureDisabled('CoreMainMenuDelegate_CoreGrades') &&
+      (isOfCourse(url, id)
+        ? !site.isFeatureDisabled('CoreCourseOptionsDelegate_CoreGrades')
+        : site.wsAvailable(OVERVIEW))
+    );
+  },
   getActions: (_siteIds, url, { id, userid }) => [
     {
       action: (_siteId, pages) =>
-        id && url.includes('/user/')
+        isOfCourse(url, id)
           ? pages.push('CoreGradesCoursePage', { courseId: id, userId: userid })
           : pages.push('CoreGradesCoursesPage'),
     },

@@ -1,11 +1,12 @@
 import { page } from 'vitest/browser';
-import { CoreSites } from '@/singletons/companions';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { InAppBrowser } from '@/singletons/platform';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { initCoreCourseDB } from '../../services/course-status';
+import { CoreCourses } from '../../services/courses';
 import { CoreCoursesCoursePreviewPage } from './course-preview';
 
 const TIDES = 2;
@@ -16,8 +17,9 @@ describe('the preview of a course', () => {
   setUpClient(...providePages([{ path: 'course/:courseId', component: CoreCoursesCoursePreviewPage }]));
   beforeEach(initCoreCourseDB);
 
-  async function start(): Promise<DemoSite> {
+  async function start(settings = {}): Promise<DemoSite> {
     const demo = demoSite();
+    await demo.control({ settings });
     await signIn(demo);
     return demo;
   }
@@ -31,6 +33,19 @@ describe('the preview of a course', () => {
     await expect.element(page.getByText('Download course')).toBeVisible();
     await expect.element(page.getByText('Contents')).not.toBeInTheDocument();
     await expect.element(button('Enrol me')).not.toBeInTheDocument();
+  });
+
+  it('leads into the course also on sites that tell little about courses', async () => {
+    await start({
+      withoutFunctions: ['core_course_get_courses_by_field', 'core_course_get_user_navigation_options'],
+    });
+    const [course] = (await CoreCourses.instance.search('rowing')).courses;
+    vi.spyOn(CoreNavigator.instance, 'getRecords').mockReturnValue({ course });
+    await openPages(`/course/${ROWING_CLUB}`);
+    await button('Enrol me').click();
+    await button('OK').click();
+    await expect.element(page.getByText('Contents')).toBeVisible();
+    await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   });
 
   it('knows who has joined it, also when the answer of the site was lost', async () => {

@@ -234,8 +234,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
 
   private async loadData(): Promise<void> {
     const courseId = this.courseId();
+    // Older sites describe a course only in the list that the user comes from.
+    const isDescribed = this.site?.wsAvailable('core_course_get_courses_by_field') || !this.course();
     const [course, enrolment, canDownload] = await Promise.allSettled([
-      CoreCourses.instance.getCourse(courseId),
+      isDescribed ? CoreCourses.instance.getCourse(courseId) : this.course(),
       CoreCourses.instance.getEnrolmentState(courseId),
       CoreCourses.instance.isDownloadCourseEnabled(),
     ]);

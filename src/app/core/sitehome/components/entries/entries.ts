@@ -11,6 +11,8 @@ import { CoreSiteHomeLinkComponent } from './link';
 
 // What a site can offer on its front page. Each shows itself only where it leads somewhere.
 
+const hasFunction = (name: string): boolean => CoreSites.instance.wsAvailableInCurrentSite(name);
+
 @Component({
   selector: 'core-sitehome-all-course-list',
   imports: [CoreSiteHomeLinkComponent, TranslatePipe],
@@ -25,7 +27,9 @@ import { CoreSiteHomeLinkComponent } from './link';
   `,
 })
 export class CoreSiteHomeAllCourseListComponent {
-  protected readonly show = CoreNavigator.instance.hasPage('CoreCoursesAvailableCoursesPage');
+  protected readonly show =
+    CoreNavigator.instance.hasPage('CoreCoursesAvailableCoursesPage') &&
+    hasFunction('core_course_get_courses_by_field');
 }
 
 @Component({
@@ -44,7 +48,8 @@ export class CoreSiteHomeAllCourseListComponent {
 export class CoreSiteHomeCategoriesComponent {
   protected readonly show =
     CoreNavigator.instance.hasPage('CoreCoursesCategoriesPage') &&
-    !!CoreSites.instance.getCurrentSite()?.wsAvailable('core_course_get_categories');
+    hasFunction('core_course_get_categories') &&
+    hasFunction('core_course_get_courses_by_field');
 }
 
 @Component({
