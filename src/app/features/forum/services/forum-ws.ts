@@ -1,5 +1,5 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
-import { CoreTextUtils } from '@/singletons/companions';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import type { AddonModForumDiscussion, AddonModForumPost } from './forum-records';
 
@@ -87,8 +87,9 @@ export function readPost({ author, attachments, tags, urls, replysubject, ...pos
     unread: !!post.unread,
     capabilities: {
       reply: !!post.capabilities.reply,
-      edit: !!post.capabilities.edit,
-      delete: !!post.capabilities.delete,
+      // A site may let people do more than it lets the app.
+      edit: !!post.capabilities.edit && hasFunction('mod_forum_update_discussion_post'),
+      delete: !!post.capabilities.delete && hasFunction('mod_forum_delete_post'),
     },
     attachments: (attachments ?? []).map(({ url, ...file }) => ({ ...file, fileurl: url })),
     tags: (tags ?? []).map(({ tagid, displayname }) => ({ id: tagid, rawname: displayname })),
@@ -112,6 +113,10 @@ export function readOldPost(post: WSOldPost): AddonModForumPost {
     attachments: post.attachments ?? [],
     tags: post.tags ?? [],
   };
+}
+
+function hasFunction(name: string): boolean {
+  return CoreSites.instance.wsAvailableInCurrentSite(name);
 }
 
 /** As plain text, for a field. */

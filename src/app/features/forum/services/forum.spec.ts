@@ -205,6 +205,20 @@ describe('a forum', () => {
     expect(second.discussions.at(-1)?.subject).toBe('Who rows on Sunday?');
   });
 
+  it('is still there without a network after the site was upgraded', async () => {
+    demo = demoSite();
+    const withoutFunctions = ['mod_forum_get_discussion_posts', 'mod_forum_get_forum_discussions'];
+    await demo.control({ settings: { withoutFunctions } });
+    await signIn(demo);
+    forum = await AddonModForum.instance.getForum(COURSE, TALK);
+    const { discussionId } = await firstDiscussion();
+    await demo.control({ settings: { withoutFunctions: [] } });
+    await CoreSites.instance.updateSiteInfo();
+    CoreApp.instance.setForceOffline(true);
+    expect((await readList()).map(({ discussion }) => discussion)).toContain(discussionId);
+    expect((await readPosts(discussionId)).length).toBeGreaterThan(1);
+  });
+
   it('reads the posts of sites that answer in the old way', async () => {
     await open();
     const { discussionId, first } = await firstDiscussion();

@@ -133,6 +133,11 @@ export class AddonModForumProvider {
     return !!CoreSites.instance.getCurrentSite()?.wsAvailable('mod_forum_get_forum_discussions');
   }
 
+  /** Older sites let people pin a discussion only while they write it. */
+  isPinningAvailable(): boolean {
+    return !!CoreSites.instance.getCurrentSite()?.wsAvailable('mod_forum_set_pin_state');
+  }
+
   getSortOrders(): AddonModForumSortOrder[] {
     return ORDERS.map(({ label }, index) => ({ label: `addon.mod_forum.${label}`, value: index + 1 }));
   }
@@ -186,17 +191,21 @@ export class AddonModForumProvider {
     const site = await CoreSites.instance.getSite(options.siteId);
     const perpage = AddonModForumProvider.DISCUSSIONS_PER_PAGE;
     const key = preSets(`discussions:${forum.id}:${sortOrder}:${page}`, forum.cmid, options);
-    const { discussions } = await (site.wsAvailable('mod_forum_get_forum_discussions')
-      ? site.read<{ discussions: WSDiscussion[] }>(
+    const { discussions } = await readNewest(
+      site.wsAvailable('mod_forum_get_forum_discussions'),
+      () =>
+        site.read<{ discussions: WSDiscussion[] }>(
           'mod_forum_get_forum_discussions',
           { forumid: forum.id, sortorder: sortOrder, page, perpage },
           key,
-        )
-      : site.read<{ discussions: WSDiscussion[] }>(
+        ),
+      (place) =>
+        site.read<{ discussions: WSDiscussion[] }>(
           'mod_forum_get_forum_discussions_paginated',
           { forumid: forum.id, sortby: 'timemodified', sortdirection: 'DESC', page, perpage },
-          key,
-        ));
+          { ...key, ...place },
+        ),
+    );
     const names = discussions.some(({ groupid }) => groupid > 0) ? await this.getGroupNames(forum, options) : undefined;
     return {
       discussions: discussions.map((discussion) => readDiscussion(discussion, names?.get(discussion.groupid))),
@@ -213,20 +222,25 @@ export class AddonModForumProvider {
     const site = await CoreSites.instance.getSite(options.siteId);
     const data = { discussionid: discussionId, sortby: 'created', sortdirection: 'ASC' };
     const key = preSets(`posts:${discussionId}`, forum?.cmid, options);
-    if (site.wsAvailable('mod_forum_get_discussion_posts')) {
-      const { posts, ratinginfo } = await site.read<{ posts: WSPost[]; ratinginfo?: CoreRatingInfo }>(
-        'mod_forum_get_discussion_posts',
-        data,
-        key,
-      );
-      return { posts: posts.map(readPost), ratinginfo };
-    }
-    const { posts, ratinginfo } = await site.read<{ posts: WSOldPost[]; ratinginfo?: CoreRatingInfo }>(
-      'mod_forum_get_forum_discussion_posts',
-      data,
-      key,
+    return readNewest(
+      site.wsAvailable('mod_forum_get_discussion_posts'),
+      async () => {
+        const { posts, ratinginfo } = await site.read<{ posts: WSPost[]; ratinginfo?: CoreRatingInfo }>(
+          'mod_forum_get_discussion_posts',
+          data,
+          key,
+        );
+        return { posts: posts.map(readPost), ratinginfo };
+      },
+      async (place) => {
+        const { posts, ratinginfo } = await site.read<{ posts: WSOldPost[]; ratinginfo?: CoreRatingInfo }>(
+          'mod_forum_get_forum_discussion_posts',
+          data,
+          { ...key, ...place },
+        );
+        return { posts: posts.map(readOldPost), ratinginfo };
+      },
     );
-    return { posts: posts.map(readOldPost), ratinginfo };
   }
 
   /** A post as it was written, in all its languages and without what filters made of it: to change it. */
@@ -393,6 +407,26 @@ function preSets(
 /** What has no value is left out. */
 function toPairs(options: Record<string, number | undefined>): { name: string; value: string }[] {
   return Object.entries(options).flatMap(([name, value]) => (value === undefined ? [] : [{ name, value: `${value}` }]));
+}
+
+/** What the device has from the time before a site was upgraded came by the older function. */
+async function readNewest<Answer>(
+  hasNewer: boolean,
+  readNewer: () => Promise<Answer>,
+  readOlder: (place?: CoreSiteRequestPreSets) => Promise<Answer>,
+): Promise<Answer> {
+  if (!hasNewer) {
+    return readOlder();
+  }
+  try {
+    return await readNewer();
+  } catch (error) {
+    const known = isWebServiceError(error) ? undefined : await ignoreErrors(readOlder({ forceOffline: true }));
+    if (!known) {
+      throw error;
+    }
+    return known;
+  }
 }
 
 function checkStatus({ status, warnings }: Status): void {

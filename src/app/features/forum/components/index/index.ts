@@ -268,7 +268,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     this.unsent.set(unsent.filter((one) => !isListed(one, onSite)));
     this.hasOffline.set(unsent.length > 0 || hasRatings);
     this.canAddDiscussion.set(forum.cancreatediscussions ?? !!canAdd?.status);
-    this.canPin.set(!!canAdd?.canpindiscussions);
+    this.canPin.set(!!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable());
     this.availabilityMessage.set(AddonModForumHelper.instance.getAvailabilityMessage(forum, access));
     if (!this.selectedSortOrder() || this.selectedSortOrder() === order) {
       this.selectedSortOrder.set(order);

@@ -366,7 +366,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         return; // A newer load is under way.
       }
       this.accessInfo.set(access ?? {});
-      this.canPin.set(!!canAdd?.canpindiscussions);
+      this.canPin.set(!!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable());
       this.discussion.set(discussion);
       this.ratingInfo.set(ratinginfo);
       this.postHasOffline.set(replies.length > 0);
