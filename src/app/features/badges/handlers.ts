@@ -27,7 +27,8 @@ export const badgesOfPerson: CoreUserProfileHandler = {
 export const badgeLinks: CoreContentLinksHandler = {
   name: 'AddonBadges',
   handles: (url) => /\/badges\/mybadges\.php/.test(url),
-  isEnabled: (siteId) => canSee(siteId),
+  isEnabled: async (siteId) =>
+    (await canSee(siteId)) && !(await CoreSites.instance.isFeatureDisabled('CoreUserDelegate_AddonBadges', siteId)),
   getActions: () => [
     {
       action: async (siteId, pages) => {

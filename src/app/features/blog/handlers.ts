@@ -41,7 +41,8 @@ export const blogOfPerson: CoreUserProfileHandler = {
 export const blogLinks: CoreContentLinksHandler = {
   name: 'AddonBlog',
   handles: (url) => /\/blog\/index\.php/.test(url),
-  isEnabled: (siteId) => hasBlogs(siteId),
+  isEnabled: async (siteId) =>
+    (await hasBlogs(siteId)) && !(await CoreSites.instance.isFeatureDisabled('CoreMainMenuDelegate_AddonBlog', siteId)),
   getActions: (_siteIds, _url, { userid, modid, courseid, entryid, groupid, tagid }) => [
     {
       action: (_siteId, pages) =>

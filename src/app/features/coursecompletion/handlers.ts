@@ -46,8 +46,14 @@ export const completionOfPerson: CoreUserProfileHandler = {
 export const completionLinks: CoreContentLinksHandler = {
   name: 'AddonCourseCompletion',
   handles: (url) => /\/blocks\/completionstatus\/details\.php/.test(url),
-  isEnabled: async (siteId, _url, { course }) =>
-    !!course && (await CoreSites.instance.getSite(siteId)).canUseAdvancedFeature('enablecompletion'),
+  isEnabled: async (siteId, _url, { course }) => {
+    const site = await CoreSites.instance.getSite(siteId);
+    return (
+      !!course &&
+      site.canUseAdvancedFeature('enablecompletion') &&
+      !site.isFeatureDisabled('CoreCourseOptionsDelegate_AddonCourseCompletion')
+    );
+  },
   getActions: (_siteIds, _url, { course, user }) => [
     { action: (_siteId, pages) => pages.push(PAGE, { courseId: course, userId: user }) },
   ],
