@@ -9,7 +9,7 @@ import type { DeviceFileEntry } from '@/device/file';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
 import { isFileEntry } from '@/services/utils/utils/files';
-import { CoreDomUtils, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFileComponent } from '../file/file';
 import { CoreLocalFileComponent } from '../local-file/local-file';
@@ -61,6 +61,7 @@ export class CoreAttachmentsComponent implements DoCheck {
     const limit = Number(this.maxSubmissions() ?? -1);
     return Number.isNaN(limit) ? -1 : limit;
   });
+  protected readonly canUpload = !!CoreSites.instance.getCurrentSite()?.canUploadFiles();
   protected readonly canAdd = computed(() => this.maxFiles() < 0 || this.rows().length < this.maxFiles());
   protected readonly maxSizeReadable = computed(() => {
     const size = CoreFileUploaderHelper.instance.getMaxSize(Number(this.maxSize() ?? 0));

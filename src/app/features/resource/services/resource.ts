@@ -19,8 +19,11 @@ export interface AddonModResourceRecord extends CoreActivityRecord {
   displayoptions?: string;
 }
 
-/** Where a file is shown: in a frame, apart from the app since it can hold scripts, in the screen itself, or outside. */
-export type AddonModResourceMode = 'iframe' | 'page' | 'embedded' | 'external';
+/**
+ * Where a file is shown: in a frame, apart from the app since it can hold scripts, in the screen itself, or outside; or
+ * only on the site, which doesn't give it to the app.
+ */
+export type AddonModResourceMode = 'iframe' | 'page' | 'embedded' | 'external' | 'onsite';
 
 /** The file itself comes first. Others are what a web page consists of. */
 export type AddonModResourceFiles = readonly [CoreCourseModuleContent, ...CoreCourseModuleContent[]];
@@ -67,6 +70,9 @@ export class AddonModResourceProvider {
 
   getMode({ display }: Pick<AddonModResourceRecord, 'display'>, file: CoreCourseModuleContent): AddonModResourceMode {
     const type = this.typeOf(file);
+    if (!CoreSites.instance.getCurrentSite()?.canDownloadFiles()) {
+      return 'onsite';
+    }
     if (OUTSIDE.includes(display)) {
       return 'external';
     }
