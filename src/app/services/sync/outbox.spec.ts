@@ -99,6 +99,14 @@ describe('work that waits to be sent', () => {
     expect(await waiting()).toEqual([]);
   });
 
+  it('stays, marked, also when the site has lost the function that takes it', async () => {
+    await tick(209);
+    await demo.control({ settings: { withoutFunctions: [TICK] } });
+    await CoreSites.instance.updateSiteInfo();
+    await sync.sync(COURSE);
+    expect(await waiting()).toEqual([[String(209), expect.stringContaining("doesn't offer this")]]);
+  });
+
   it('makes cached answers expire also when the site refuses it, since the site has gone on', async () => {
     const refusal = { kind: 'error', function: TICK, error: { errorcode: 'invalidrecord', message: 'Gone' } } as const;
     await demo.control({ faults: [refusal, { kind: 'lost', function: TICK, skip: 1 }] });
