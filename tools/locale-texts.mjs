@@ -77,6 +77,9 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith('.json')))
     // Western digits: numbers are typed and parsed with them.
     const parts = new Intl.NumberFormat(standardName, { numberingSystem: 'latn' }).formatToParts(1.5);
     texts['core.decsep'] = parts.find((part) => part.type === 'decimal').value;
+    if (language !== 'en') {
+      texts['core.ago'] = '{{phrase}}';
+    }
   }
   for (const [name, parts] of Object.entries(language === 'en' ? {} : dateFormats)) {
     const pattern = datePattern(standardName, parts);

@@ -3,13 +3,19 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreLang } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
+import german from '../../assets/lang/de.json';
 import { CoreDateDayOrTimePipe } from './date-day-or-time';
 import { CoreDurationPipe } from './duration';
 import { CoreFormatDatePipe } from './format-date';
+import { CoreTimeAgoPipe } from './time-ago';
 
-@Component({ imports: [CoreFormatDatePipe], template: `{{ time | coreFormatDate: 'strftimemonthyear' }}` })
+@Component({
+  imports: [CoreFormatDatePipe, CoreTimeAgoPipe],
+  template: `{{ time | coreFormatDate: 'strftimedate' }}, {{ recently | coreTimeAgo }}`,
+})
 class Screen {
   protected readonly time = new Date(2026, 4, 4).getTime();
+  protected readonly recently = Date.now() / 1000 - 2 * 86400;
 }
 
 describe('short dates and durations', () => {
@@ -19,11 +25,11 @@ describe('short dates and durations', () => {
   it('follow the language that the user chooses while they are on screen', async () => {
     const screen = TestBed.createComponent(Screen);
     await screen.whenStable();
-    expect(screen.nativeElement.textContent).toBe('May 2026');
-    TestBed.inject(TranslateService).setTranslation('de', {});
+    expect(screen.nativeElement.textContent).toBe('4 May 2026, 2 days ago');
+    TestBed.inject(TranslateService).setTranslation('de', german);
     await CoreLang.instance.changeCurrentLanguage('de');
     await screen.whenStable();
-    expect(screen.nativeElement.textContent).toBe('Mai 2026');
+    expect(screen.nativeElement.textContent).toBe('4. Mai 2026, vor 2 Tagen');
   });
 
   it('say the time of what happened today, the day of all else, and nothing where there is no date', () => {

@@ -15,6 +15,8 @@ export class CoreTimeAgoPipe implements PipeTransform {
       this.logger.error('Invalid value received', timestamp);
       return String(timestamp);
     }
-    return Translate.instance.instant('core.ago', { $a: CoreTimeUtils.instance.timeFromNow(seconds) });
+    const utils = CoreTimeUtils.instance;
+    // Where "ago" bends the words beside it, the language's text is the whole phrase.
+    return Translate.instance.instant('core.ago', { $a: utils.timeFromNow(seconds), phrase: utils.timeAgo(seconds) });
   }
 }

@@ -19,7 +19,7 @@ describe("Fields that a site adds to its users' profiles", () => {
     [{ type: 'checkbox', name: 'Swims', value: '0' }, 'No'],
     [{ type: 'checkbox', name: 'Swims', value: 1 }, 'Yes'],
     [{ type: 'checkbox', name: 'Swims', value: '' }, 'No'],
-    [{ type: 'datetime', name: 'Born', value: 86400 * 365 }, '1971'],
+    [{ type: 'datetime', name: 'Born', value: 86400 * 400 }, '1971'],
     [{ type: 'datetime', name: 'Born', value: '0' }, ''],
     [{ type: 'datetime', name: 'Born', value: '' }, ''],
     [{ type: 'unknown', name: 'Odd', value: 'x' }, ''],

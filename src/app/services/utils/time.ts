@@ -101,6 +101,11 @@ export class CoreTimeUtilsProvider {
     return dayjs(timestamp * 1000).fromNow(true);
   }
 
+  /** The same as a phrase: "5 minutes ago". What seems to lie ahead, since clocks differ, has happened now. */
+  timeAgo(timestamp: number): string {
+    return dayjs(Math.min(timestamp * 1000, Date.now())).fromNow();
+  }
+
   /** Now, in seconds. */
   timestamp(): number {
     return Math.round(Date.now() / 1000);
