@@ -173,6 +173,41 @@ export interface Command {
   readonly person?: Partial<Person> & { readonly username: string };
   /** Gives a file, named by its address after "pluginfile.php", other content of the same size from now on. */
   readonly changeFile?: string;
+  /** Named in the same way. */
+  readonly removeFile?: string;
+  /** What a teacher does to an activity. `section` moves it there. */
+  readonly activity?: {
+    readonly id: number;
+    readonly deleted?: true;
+    readonly name?: string;
+    readonly visible?: boolean;
+    readonly onCoursePage?: boolean;
+    readonly restriction?: string;
+    readonly section?: number;
+    /** Those of its type that change: { due: 1700000000 } */
+    readonly settings?: Readonly<Record<string, unknown>>;
+  };
+  /** The same for a section; what stands in a deleted one goes with it. */
+  readonly section?: {
+    readonly id: number;
+    readonly deleted?: true;
+    readonly name?: string;
+    readonly visible?: boolean;
+    readonly restriction?: string;
+  };
+  /** Gives somebody another role in a course; without one they are no longer in it. */
+  readonly enrolment?: { readonly username: string; readonly course: number; readonly role?: 'student' | 'teacher' };
+  /** What a teacher decides about the work of a student, or of their team. */
+  readonly submission?: {
+    readonly username: string;
+    /** The assignment. */
+    readonly activity: number;
+    readonly locked?: boolean;
+    /** Until when it is taken, in seconds since 1970; 0 for as long as that of the others. */
+    readonly extension?: number;
+    readonly reopened?: true;
+  };
+  readonly removeGroup?: number;
   /** Moves the site's clock on by so many seconds. */
   readonly advance?: number;
 }

@@ -1,8 +1,10 @@
 import { FAULT_KINDS } from './commands.ts';
 import type { Command } from './commands.ts';
 import { SiteError } from './errors.ts';
+import { decideAbout } from './functions/assign.ts';
 import { json } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
+import type { Person } from './school/people.ts';
 import type { World } from './world.ts';
 
 const COMMANDS = [
@@ -15,6 +17,12 @@ const COMMANDS = [
   'removeTokens',
   'person',
   'changeFile',
+  'removeFile',
+  'activity',
+  'section',
+  'enrolment',
+  'submission',
+  'removeGroup',
   'advance',
 ];
 
@@ -63,7 +71,43 @@ function carryOut(world: World, command: Command): void {
     Object.assign(person, command.person);
   }
   if (command.changeFile) world.files.change(decodeURIComponent(command.changeFile));
+  if (command.removeFile) world.files.remove(world.files.find(decodeURIComponent(command.removeFile)));
+  teach(world, command, named);
   world.ahead += command.advance ?? 0;
+}
+
+/** What a teacher changes while others have the course on their devices. */
+function teach(world: World, command: Command, named: (username: string) => Person): void {
+  const { school } = world;
+  const { activity, section, enrolment, submission, removeGroup } = command;
+  if (activity) {
+    checkNames(
+      activity,
+      ['id', 'deleted', 'name', 'visible', 'onCoursePage', 'restriction', 'section', 'settings'],
+      'field of an activity',
+    );
+    school.changeActivity(activity);
+  }
+  if (section) {
+    checkNames(section, ['id', 'deleted', 'name', 'visible', 'restriction'], 'field of a section');
+    school.changeSection(section);
+  }
+  if (enrolment) {
+    const { members } = school.course(enrolment.course);
+    const { id } = named(enrolment.username);
+    if (enrolment.role) members.set(id, { role: enrolment.role, since: world.now() });
+    else members.delete(id);
+  }
+  if (submission) {
+    checkNames(submission, ['username', 'activity', 'locked', 'extension', 'reopened'], 'decision about a submission');
+    decideAbout(world, school.activity(submission.activity), named(submission.username), submission);
+  }
+  if (removeGroup) {
+    for (const { groups } of school.courses) {
+      const place = groups.findIndex(({ id }) => id === removeGroup);
+      if (place >= 0) groups.splice(place, 1);
+    }
+  }
 }
 
 /** Answers the control address. `renew` puts a new world in the place of this one. */

@@ -32,6 +32,8 @@ interface Attempt {
 interface Work {
   readonly attempts: Attempt[];
   locked: boolean;
+  /** Until when it is taken, though that of the others isn't any more. */
+  extension?: number;
 }
 
 interface Mark {
@@ -176,7 +178,9 @@ function students({ world }: Call, assign: Activity, groupId = 0): Person[] {
 function problem({ world }: Call, assign: Activity, person: Person): string {
   const { from = 0, cutoff = Infinity, teamOnly } = settingsOf(assign);
   if (world.school.course(assign.courseId).members.get(person.id)?.role !== 'student') return 'You can’t submit here.';
-  if (world.now() < from || world.now() > cutoff) return 'This assignment is not accepting submissions.';
+  const extension = workOf(world, assign, person)?.extension ?? 0;
+  if (world.now() < from || world.now() > Math.max(cutoff, extension))
+    return 'This assignment is not accepting submissions.';
   if (workOf(world, assign, person)?.locked) return 'Submissions are locked.';
   if (teamOnly && !teamOf(world, assign, person)) return 'You aren’t in exactly one team.';
   return '';
@@ -378,7 +382,7 @@ function lastAttempt(call: Call, assign: Activity, person: Person) {
     canedit: !editProblem(call, assign, call.person.id === person.id ? person : call.person),
     caneditowner: !editProblem(call, assign, person),
     cansubmit: call.person.id === person.id && maySubmit(call, assign, person),
-    extensionduedate: null,
+    extensionduedate: work?.extension || null,
     blindmarking: !!blind,
     gradingstatus: gradingStatus(call, assign, person),
     usergroups: teamsOf(world, assign, person).map(({ id }) => id),
@@ -469,7 +473,7 @@ define(
           ...(team && { groupid: team.id, groupname: team.name }),
           submitted: attempt?.status === 'submitted',
           requiregrading: needsGrading(call, assign, person),
-          grantedextension: false,
+          grantedextension: !!workOf(call.world, assign, person)?.extension,
           submissionstatus: attempt?.status ?? 'new',
         };
       });
@@ -517,12 +521,32 @@ function refused(assign: Activity, warningcode: string, message: string, item: s
   return [{ item, itemid: assign.instance, warningcode, message }];
 }
 
-/** The attempt that somebody works on, made when it is the first. */
-function currentAttempt({ world, person }: Call, assign: Activity): Attempt {
+/** Made when somebody first works on it, or a teacher decides about it. */
+function startedWork(world: World, assign: Activity, person: Person): Work {
   const { works } = state(world);
   const key = ownerKey(world, assign, person);
   const work = works.get(key) ?? { attempts: [], locked: false };
   works.set(key, work);
+  return work;
+}
+
+/** A teacher closes somebody's work, gives it more time or another attempt. */
+export function decideAbout(
+  world: World,
+  assign: Activity,
+  person: Person,
+  { locked, extension, reopened }: { locked?: boolean; extension?: number; reopened?: true },
+): void {
+  const work = startedWork(world, assign, person);
+  work.locked = locked ?? work.locked;
+  work.extension = extension ?? work.extension;
+  if (reopened) work.attempts.push(newAttempt(world, work.attempts.length, 'reopened'));
+  noteChange(world, assign, 'submissions', person);
+}
+
+/** The attempt that somebody works on, made when it is the first. */
+function currentAttempt({ world, person }: Call, assign: Activity): Attempt {
+  const work = startedWork(world, assign, person);
   if (!work.attempts.length) work.attempts.push(newAttempt(world, 0, 'new'));
   return latest(work)!;
 }

@@ -1,5 +1,5 @@
 import { changesOf, contentsOf } from '../activities.ts';
-import { missingRecord, SiteError } from '../errors.ts';
+import { SiteError } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { int, list, oneOf, optional, options, record, text } from '../schema.ts';
@@ -240,7 +240,10 @@ define(
       warnings.push({ item: 'module', itemid, warningcode, message });
     const instances = tocheck.flatMap(({ id, since }) => {
       const activity = activitiesIn(course).find((one) => one.id === id);
-      if (!activity) throw missingRecord('the activity in this course');
+      if (!activity) {
+        warn(id, 'notincourse', 'This module is not in this course.');
+        return [];
+      }
       if (!world.school.mayOpen(person, activity)) {
         warn(id, 'nonuservisible', 'You don’t have access to this module.');
         return [];

@@ -26,7 +26,7 @@ export interface Activity {
    */
   readonly instance: number;
   readonly courseId: number;
-  readonly sectionId: number;
+  sectionId: number;
   /** "page", "forum" ... */
   readonly type: string;
   name: string;
@@ -58,7 +58,7 @@ export interface Activity {
   readonly introFiles: readonly SchoolFile[];
   readonly files: readonly SchoolFile[];
   /** What only this type has: the text of a page, the address of a link ... */
-  readonly settings: Readonly<Record<string, unknown>>;
+  settings: Readonly<Record<string, unknown>>;
 }
 
 export interface Section {

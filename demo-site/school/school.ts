@@ -1,3 +1,4 @@
+import type { Command } from '../commands.ts';
 import { missingRecord, SiteError } from '../errors.ts';
 import type { World } from '../world.ts';
 import { buildCourse } from './courses.ts';
@@ -22,8 +23,8 @@ export class School {
   readonly categories = [...CATEGORIES];
   readonly courses: Course[];
   private readonly world: World;
-  private readonly activities: ReadonlyMap<number, Activity>;
-  private readonly instances: ReadonlyMap<string, Activity>;
+  private readonly activities: Map<number, Activity>;
+  private readonly instances: Map<string, Activity>;
   /** Activities that open others, as "course name". */
   private readonly awaitedOnes: ReadonlySet<string>;
 
@@ -53,6 +54,41 @@ export class School {
     const activity = this.instances.get(`${type} ${instance}`);
     if (!activity) throw missingRecord(`data record in database table ${type}.`);
     return activity;
+  }
+
+  changeActivity({ id, deleted, section: sectionId, settings, ...fields }: NonNullable<Command['activity']>): void {
+    const activity = this.activity(id);
+    const { sections } = this.course(activity.courseId);
+    const list = (section: number) => {
+      const found = sections.find((one) => one.id === section);
+      if (!found) throw missingRecord('the section');
+      return found.activities;
+    };
+    if (deleted || sectionId) {
+      const to = sectionId ? list(sectionId) : [];
+      const from = list(activity.sectionId);
+      to.push(...from.splice(from.indexOf(activity), 1));
+    }
+    if (deleted) {
+      this.activities.delete(id);
+      this.instances.delete(`${activity.type} ${activity.instance}`);
+    }
+    Object.assign(activity, fields, {
+      sectionId: sectionId ?? activity.sectionId,
+      settings: { ...activity.settings, ...settings },
+      changed: this.world.now(),
+    });
+  }
+
+  changeSection({ id, deleted, ...fields }: NonNullable<Command['section']>): void {
+    for (const { sections } of this.courses) {
+      const section = sections.find((one) => one.id === id);
+      if (!section) continue;
+      Object.assign(section, fields);
+      if (!deleted) continue;
+      for (const activity of [...section.activities]) this.changeActivity({ id: activity.id, deleted });
+      sections.splice(sections.indexOf(section), 1);
+    }
   }
 
   /** All of one type, wherever they stand. */
