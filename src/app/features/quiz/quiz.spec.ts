@@ -236,6 +236,16 @@ describe('a quiz', () => {
     await eventually(() => expect(router.url).toBe('/home/elsewhere/1'));
   });
 
+  it('gets the time that a teacher adds while it runs', async () => {
+    await begin(CLOCK);
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await expect.element(page.getByText(/^00:\d\d$/).first()).toBeVisible();
+    await demo.control({ activity: { id: CLOCK, settings: { timeLimit: 900 } }, advance: 61 });
+    vi.setSystemTime(Date.now() + 61_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await expect.element(page.getByText(/^13:\d\d$/).first()).toBeVisible();
+  });
+
   it('has what didn’t arrive when the user left, once they are back', async () => {
     await begin();
     await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);

@@ -55,6 +55,7 @@ export class AddonModQuizAutoSave {
     private readonly answers: AddonModQuizPageAnswers,
     private readonly anchor: () => HTMLElement | undefined,
     private readonly attemptClosed: (error: unknown) => unknown = () => undefined,
+    private readonly siteHasAnswered: () => unknown = () => undefined,
   ) {}
 
   /** Whether saving on the site fails at the moment. */
@@ -165,6 +166,7 @@ export class AddonModQuizAutoSave {
         }
         await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, this.session.preflightData, false);
         this.saved = changes;
+        this.siteHasAnswered();
         // What is downloaded for the time without a network doesn't know them, and files travel only with the page.
         if (!quiz.allowofflineattempts && !this.answers.describeOwnFiles()) {
           await ignoreErrors(this.forget(answers));

@@ -9,7 +9,8 @@ export class AddonModQuizDeadline {
   /** By this device's clock; nothing when the attempt has no end. */
   readonly endTime = signal<number | undefined>(undefined);
 
-  private siteTime?: number;
+  /** By the site's clock. */
+  siteTime?: number;
   /** How often the site said that there is time left. */
   private earlyEnds = 0;
 

@@ -110,6 +110,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     this.answers,
     () => this.errorButton()?.nativeElement,
     (error) => this.sendingFailed(error),
+    () => this.updateEndTime(),
   );
   private readonly handIn = new AddonModQuizHandIn(this.session, this.answers, this.autoSave);
   protected readonly autoSaveError = this.autoSave.onError();
@@ -258,7 +259,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       void this.session.refreshCopy(this.session.played.attempt.currentpage);
     }
     await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
+    void this.updateEndTime();
     void this.content().scrollToTop(0);
+  }
+
+  private async updateEndTime(): Promise<void> {
+    const changed = await this.session.findNewEndTime(this.deadline.siteTime);
+    if (changed?.endtime) {
+      this.deadline.set(changed.endtime);
+    }
   }
 
   private async loadPage(page: number): Promise<void> {
@@ -297,6 +306,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     if (this.offline()) {
       return;
     }
+    void this.updateEndTime();
     const { working } = this;
     try {
       const onSite = await this.session.readQuestionsOnSite();
@@ -426,7 +436,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.offline()) {
       if (timeUp) {
         this.timeUpCalled = false;
-        this.deadline.postpone();
+        const changed = await this.session.findNewEndTime(this.deadline.siteTime);
+        if (changed) {
+          this.deadline.set(changed.endtime);
+        } else {
+          this.deadline.postpone();
+        }
       } else {
         // Answers from a time without the site were lost, so the user has to look at them again.
         await this.loadSummary();

@@ -88,6 +88,31 @@ export class AddonModQuizSession {
     return endtime;
   }
 
+  /**
+   * Teachers can give more time, or less, while an attempt runs.
+   *
+   * @param known The end that the player counts down to.
+   * @returns The new end, if it has changed. Without a time the attempt has no end any more, or is over.
+   */
+  async findNewEndTime(known?: number): Promise<{ endtime?: number } | undefined> {
+    if (this.offline()) {
+      return undefined;
+    }
+    const { quiz, attempt } = this.played;
+    const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const info = await ignoreErrors(AddonModQuiz.instance.getAttemptAccessInformation(quiz.id, attempt.id, options));
+    if (!info || info.endtime === known) {
+      return undefined;
+    }
+    // Answers are saved by themselves until shortly before the end that follows from these.
+    const changed = await ignoreErrors(AddonModQuiz.instance.getQuizById(quiz.course, quiz.id, options));
+    if (changed) {
+      const { timelimit, timeclose } = changed;
+      this.quiz.update((played) => played && { ...played, timelimit, timeclose });
+    }
+    return info;
+  }
+
   readPage(page: number): Promise<AddonModQuizAttemptPage> {
     const { id } = this.played.attempt;
     return this.read((options) => AddonModQuiz.instance.getAttemptData(id, page, this.preflightData, options));
