@@ -82,6 +82,33 @@ test('a student hands in work and learns what it was worth', async ({ page, clie
   await expect(badge(page, 'Draft, not submitted')).toBeVisible();
 });
 
+test('what was written for an activity that is gone can still be read', async ({ page, context, client, site }) => {
+  await startSignedIn(page, client, site);
+  await open(page, client, REPORT);
+  await expect(badge(page, 'Nothing submitted')).toBeVisible();
+  await untilKept(page);
+  await context.setOffline(true);
+  await press(page, 'Add submission');
+  await write(page, 'Forty limpets.');
+  await press(page, 'Save');
+  await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
+  await control(site, { activity: { id: REPORT, deleted: true } });
+  await context.setOffline(false);
+  const reason = page.getByText("The site didn't accept it: What it belongs to isn't there any more.");
+  await expect(reason).toBeVisible();
+
+  await page.goto(`${client}/home/course/20`);
+  await screen(page).getByRole('button', { name: 'More options' }).click();
+  await page.locator('ion-popover').getByText('Refresh').click();
+  await expect(page.getByText('Forty limpets.')).toBeVisible();
+
+  await page.goto(`${client}/more/settings/sync`);
+  await expect(page.getByText('Forty limpets.')).toBeVisible();
+  await press(page, 'Discard');
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByText('Forty limpets.')).toHaveCount(0);
+});
+
 test('a student sees the own work at once, also when the site doesn’t answer', async ({ page, client, site }) => {
   await startSignedIn(page, client, site);
   await open(page, client, LOGBOOK);

@@ -1,7 +1,7 @@
 import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
@@ -145,7 +145,10 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       if (!isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {
         throw error;
       }
-      const reason = CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorunexpected');
+      // For what was deleted meanwhile, the site would name a table of its database.
+      const isGone = errorCodeOf(error) === 'invalidrecord';
+      const message = isGone ? translate('core.goneonsite') : CoreTextUtils.instance.getErrorMessageFromError(error);
+      const reason = message || translate('core.errorunexpected');
       await this.outbox.markRefused(entry, reason, siteId);
       result.warnings.push(await this.getWarning(entry, reason, siteId));
       return;

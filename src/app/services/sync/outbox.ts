@@ -1,3 +1,4 @@
+import { signal } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
 import { insertSql } from '@/classes/sqlitedb/sql';
@@ -6,6 +7,9 @@ import { CoreFileUploader, CoreFileUploaderFile, CoreUnsentFile, CoreUnsentItem 
 import { getErrorMessageFromError } from '../utils/text/errors';
 import { KeyedLock } from '../utils/utils/promises';
 import { OUTBOX_TABLE } from './outbox-table';
+
+/** Rises when a site has refused something, and when that is sent again or gone. */
+export const refusals = signal(0);
 
 /** What the user did, for the outbox to keep. */
 export interface CoreOutboxChange<Data> {
@@ -140,6 +144,7 @@ export class CoreOutbox<Data extends object> {
     return this.lock.run(siteId, async () => {
       const db = await CoreSites.instance.getSiteDb(siteId);
       await db.executeBatch([[`DELETE FROM ${OUTBOX_TABLE} WHERE id = ?`, [id]], ...alongside]);
+      refusals.update((count) => count + 1);
       if (filesId && !(await db.countRecords(OUTBOX_TABLE, { filesId }))) {
         await CoreFileUploader.instance.removeKeptFiles(this.ownerOfFiles(filesId, siteId));
       }
@@ -188,6 +193,7 @@ export class CoreOutbox<Data extends object> {
     const db = await CoreSites.instance.getSiteDb(siteId);
     const conditions = { outbox: this.name, ...(item !== undefined && { item: String(item) }) };
     await db.updateRecords(OUTBOX_TABLE, { refusal: null }, conditions);
+    refusals.update((count) => count + 1);
   }
 
   /** Called before an entry is sent: should the app end before the answer, the next try can ask whether it arrived. */
@@ -199,6 +205,7 @@ export class CoreOutbox<Data extends object> {
   async markRefused({ id }: CoreOutboxEntry<Data>, refusal: string, siteId?: string): Promise<void> {
     const db = await CoreSites.instance.getSiteDb(siteId);
     await db.updateRecords(OUTBOX_TABLE, { sending: 0, refusal }, { id });
+    refusals.update((count) => count + 1);
   }
 
   private ownerOfFiles(filesId: string, siteId: string): CoreUnsentItem {

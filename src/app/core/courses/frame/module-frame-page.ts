@@ -8,6 +8,7 @@ import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-com
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreNavigator } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { idParam } from '@/singletons/params';
@@ -26,6 +27,7 @@ import type { CoreCourseModuleScreen } from './resource-frame';
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
+    CoreRefusedWorkComponent,
     IonContent,
     IonRefresher,
     IonRefresherContent,

@@ -10,6 +10,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreCourseModuleDescriptionComponent } from '@/components/module-description/module-description';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreCourseActivityFrameComponent } from './activity-frame';
 import type { CoreCourseResourceFrameComponent } from './resource-frame';
@@ -28,6 +29,7 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
     CoreFormatTextDirective,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
+    CoreRefusedWorkComponent,
     IonCard,
     IonIcon,
     IonItem,

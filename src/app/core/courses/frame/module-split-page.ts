@@ -7,6 +7,7 @@ import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-com
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreCourseModuleFramePage } from './module-frame-page';
 
@@ -18,6 +19,7 @@ import { CoreCourseModuleFramePage } from './module-frame-page';
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
+    CoreRefusedWorkComponent,
     CoreSplitViewComponent,
     IonContent,
     IonRefresher,

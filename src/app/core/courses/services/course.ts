@@ -3,6 +3,7 @@ import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -225,12 +226,17 @@ export class CoreCourseProvider {
     siteId?: string,
   ): Promise<CoreCourseModulePlace> {
     const site = await CoreSites.instance.getSite(siteId);
-    const { cm } = await site.read<{ cm: { id: number; course: number; modname: string; instance: number } }>(
+    const reading = site.read<{ cm: { id: number; course: number; modname: string; instance: number } }>(
       method,
       data,
       // A module never moves to another course.
       { cacheKey: `CoreCourse:${cacheKey}`, omitExpires: true },
     );
+    const { cm } = await reading.catch((error: unknown) => {
+      // What was deleted, the site only knows as a number.
+      const isGone = ['invalidcoursemodule', 'invalidrecord'].includes(errorCodeOf(error) ?? '');
+      throw isGone ? translatedError('core.course.modulenotfound') : error;
+    });
     return { cmId: cm.id, courseId: cm.course, modName: cm.modname, instance: cm.instance };
   }
 

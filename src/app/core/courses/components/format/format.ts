@@ -26,6 +26,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreBlockCourseBlocksComponent } from '@/core/block/components/course-blocks';
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
@@ -67,6 +68,7 @@ const STORAGE_PAGE = 'AddonStorageManagerCourseStoragePage';
     CoreInfiniteLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreProgressBarComponent,
+    CoreRefusedWorkComponent,
     IonButton,
     IonIcon,
     NgTemplateOutlet,
@@ -108,6 +110,12 @@ export class CoreCourseFormatComponent {
       );
     },
   });
+  /** What was written elsewhere shows here when the site refuses it. */
+  protected readonly openModules = computed(() =>
+    this.courseSections().flatMap(({ modules }) =>
+      modules.filter(({ uservisible }) => uservisible !== false).map(({ id }) => id),
+    ),
+  );
   private readonly selectedId = linkedSignal(() => this.initialSectionId() ?? this.allSectionsId);
   readonly selectedSection = computed(
     () => this.sections().find(({ id }) => id === this.selectedId()) ?? this.sections()[0],

@@ -9,6 +9,7 @@ import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
@@ -22,6 +23,7 @@ import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sy
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,
+    CoreRefusedWorkComponent,
     CoreSettingsSyncButtonComponent,
     IonButton,
     IonContent,

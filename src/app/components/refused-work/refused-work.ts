@@ -1,0 +1,83 @@
+import { Component, computed, effect, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { refusals } from '@/services/sync/outbox';
+import { CoreRefusedWork, getRefusedWork } from '@/services/sync/refused-work';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { CoreFilesComponent } from '../files/files';
+import { CoreNotSentComponent } from '../not-sent/not-sent';
+
+/**
+ * What a site refused, to be read, copied or given up. It stands where people look for their work when the place where
+ * they did it is gone, closed or hidden.
+ */
+@Component({
+  selector: 'core-refused-work',
+  imports: [CoreFilesComponent, CoreFormatTextDirective, CoreNotSentComponent, IonButton, IonCard, TranslatePipe],
+  template: `
+    @for (one of shown(); track one.entry.id) {
+      <ion-card>
+        <core-not-sent [refusal]="one.entry.refusal" />
+        <div #words>
+          @for (text of one.texts; track $index) {
+            <core-format-text [text]="text" [filter]="false" />
+          }
+        </div>
+        <core-files [files]="one.files" />
+        @if (one.texts.length) {
+          <ion-button fill="outline" (click)="copy(words)">{{ 'core.copytoclipboard' | translate }}</ion-button>
+        }
+        <ion-button fill="clear" color="danger" (click)="discard(one)">{{ 'core.discard' | translate }}</ion-button>
+      </ion-card>
+    }
+  `,
+  styles: `
+    ion-card {
+      padding: var(--core-space-3) var(--core-space-4);
+    }
+  `,
+})
+export class CoreRefusedWorkComponent {
+  /** The current one when absent. */
+  readonly siteId = input<string>();
+  /** Only what was done in this course. */
+  readonly courseId = input<number>();
+  /** Only what was done in this module. */
+  readonly cmId = input<number>();
+  /** Modules that show it themselves. */
+  readonly openModules = input<readonly number[]>([]);
+
+  private readonly work = signal<readonly CoreRefusedWork[]>([]);
+  protected readonly shown = computed(() =>
+    this.work().filter(
+      ({ courseId, cmId }) =>
+        [courseId, undefined].includes(this.courseId()) &&
+        [cmId, undefined].includes(this.cmId()) &&
+        !this.openModules().includes(cmId ?? 0),
+    ),
+  );
+
+  constructor() {
+    effect(() => {
+      refusals();
+      void this.load(this.siteId());
+    });
+  }
+
+  protected copy(words: HTMLElement): void {
+    void CoreUtils.instance.copyToClipboard(words.innerText);
+  }
+
+  protected async discard({ outbox, entry }: CoreRefusedWork): Promise<void> {
+    if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm())) {
+      await outbox.remove(entry, this.siteId());
+    }
+  }
+
+  private async load(siteId?: string): Promise<void> {
+    this.work.set((await ignoreErrors(getRefusedWork(siteId))) ?? []);
+  }
+}
