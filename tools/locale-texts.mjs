@@ -61,6 +61,8 @@ function datePattern(language, parts) {
       .replace(/[\u00a0\u202f]/g, ' ')
       // A month that is called by its number has no leading zero.
       .replace('%m月', '%b')
+      // The app takes the leading zero from days, which looks odd behind a month: "27-03-5". This pair is "2027-03-05".
+      .replace(/%[yY]\D{1,2}%m\D{1,2}%d\.?|%m\/%d\/%y/, '%x')
   );
 }
 
