@@ -55,7 +55,8 @@ define(
       block('myoverview', 1, { configs: OVERVIEW }),
       block('timeline', 2),
       block('recentlyaccessedcourses', 3),
-      block('starredcourses', 4),
+      // Not every site says it.
+      block('starredcourses', 4, { visible: undefined }),
       block('recentlyaccesseditems', 5),
       block('html', 6, returncontents ? notice : {}),
     ],

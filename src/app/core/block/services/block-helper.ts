@@ -21,7 +21,7 @@ export class CoreBlockHelperProvider {
       { courseid: courseId, returncontents: true },
       { cacheKey: courseKey(courseId), ...getReadingStrategyPreSets(options.readingStrategy) },
     );
-    return blocks;
+    return blocks.map(shownUnlessHidden);
   }
 
   async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {
@@ -31,6 +31,11 @@ export class CoreBlockHelperProvider {
 }
 
 export class CoreBlockHelper extends makeSingleton(CoreBlockHelperProvider) {}
+
+/** Some sites don't say of a block that it can be seen. */
+export function shownUnlessHidden(block: CoreCourseBlock): CoreCourseBlock {
+  return { ...block, visible: block.visible ?? true };
+}
 
 function courseKey(courseId: number): string {
   return `CoreBlock:course:${courseId}`;

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { shownUnlessHidden } from '@/core/block/services/block-helper';
 import type { CoreCourseBlock } from '@/core/block/services/block-delegate';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites } from '@/singletons/companions';
@@ -25,7 +26,7 @@ export class CoreCoursesDashboardProvider {
       { returncontents: true },
       { cacheKey: CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
     );
-    return blocks;
+    return blocks.map(shownUnlessHidden);
   }
 
   async invalidateDashboardBlocks(siteId?: string): Promise<void> {
