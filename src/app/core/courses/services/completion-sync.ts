@@ -5,7 +5,7 @@ import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
-import { COMPLETION_OUTBOX, CoreCourseCompletionChange } from './completion';
+import { COMPLETION_OUTBOX, CoreCourseCompletionChange, sendCompletion } from './completion';
 import { CoreCourse } from './course';
 import { CoreCourses } from './courses';
 
@@ -40,7 +40,7 @@ export class CoreCourseCompletionSyncProvider extends CoreOutboxSync<CoreCourseC
       if (status && status.timecompleted * 1000 > entry.time) {
         return await this.describe(entry, 'core.course.warningmanualcompletionmodified', siteId);
       }
-      await site.write('core_completion_update_activity_completion_status_manually', { cmid, completed });
+      await sendCompletion(site, cmid, completed);
     } catch (error) {
       if (!isWebServiceError(error)) {
         throw error;

@@ -1,3 +1,5 @@
+import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
+import type { CoreSite } from '@/classes/site';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreOutbox } from '@/services/sync/outbox';
@@ -36,7 +38,7 @@ export async function changeCompletion(
   const waiting = await COMPLETION_OUTBOX.get(courseId, cmId, siteId);
   if (CoreApp.instance.isOnline()) {
     try {
-      await site.write('core_completion_update_activity_completion_status_manually', { cmid: cmId, completed });
+      await sendCompletion(site, cmId, completed);
       if (waiting) {
         await COMPLETION_OUTBOX.remove(waiting, siteId);
       }
@@ -54,6 +56,17 @@ export async function changeCompletion(
   // Also back to what the site knows: it may have got a mark whose answer was lost.
   await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed } }, siteId);
   return { ...changed, offline: true };
+}
+
+/** Fails with the site's reason when it refuses. */
+export async function sendCompletion(site: CoreSite, cmid: number, completed: boolean): Promise<void> {
+  const { status, warnings } = await site.write<{ status: boolean; warnings?: CoreWSErrorSource[] }>(
+    'core_completion_update_activity_completion_status_manually',
+    { cmid, completed },
+  );
+  if (!status) {
+    throw new CoreWSError({ warningcode: 'notdone', ...warnings?.[0] });
+  }
 }
 
 /** Puts what waits to be sent over what the site says. */
