@@ -125,15 +125,19 @@ export class AddonModAssignHelperProvider {
 
   getStatusText(status: string | undefined): string {
     const known = status || AddonModAssignProvider.SUBMISSION_STATUS_NEW;
-    return Translate.instance.instant(`addon.mod_assign.submissionstatus_${known}`);
+    const key = `addon.mod_assign.submissionstatus_${known}`;
+    const text: string = Translate.instance.instant(key);
+    return text === key ? known : text;
   }
 
+  /** A status without a name is its own key. */
   getGradingStatusKey(status: string | undefined): string {
     if (!status) {
       return '';
     }
     const isPlain = status === 'graded' || status === 'notgraded';
-    return `addon.mod_assign.${isPlain ? status : `markingworkflowstate${status}`}`;
+    const key = `addon.mod_assign.${isPlain ? status : `markingworkflowstate${status}`}`;
+    return Translate.instance.instant(key) === key ? status : key;
   }
 
   getGradingColor(status: string | undefined): string {
