@@ -20,7 +20,7 @@ const ENROLMENT_WAYS: Readonly<Record<string, CoreCourseEnrolmentWay>> = {
 
 /** @param colors The site's own colours of courses. */
 export function toCourse(course: SiteCourse, isEnrolled: boolean, colors: readonly string[] = []): CoreCourseRecord {
-  const { category, overviewfiles, enrollmentmethods, courseformatoptions, ...record } = course;
+  const { category, overviewfiles, enrollmentmethods, courseformatoptions, completionusertracked, ...record } = course;
   const picture = overviewfiles?.find(({ mimetype, filename }) =>
     mimetype ? mimetype.startsWith('image/') : /\.(png|jpe?g|gif|webp|svg)$/i.test(filename ?? ''),
   )?.fileurl;
@@ -29,6 +29,8 @@ export function toCourse(course: SiteCourse, isEnrolled: boolean, colors: readon
     ...record,
     categoryid: record.categoryid ?? category,
     isEnrolled,
+    // Some sites say 0 for no.
+    ...(completionusertracked !== undefined && { completionusertracked: !!completionusertracked }),
     ...(picture && { courseImage: picture, imageThumb: picture }),
     colorNumber,
     color: colors[colorNumber] || undefined,

@@ -371,7 +371,7 @@ export class AddonModForumProvider {
       status: !!answer.status,
       canpindiscussions: !!answer.canpindiscussions,
       // Sites that don't say let everybody.
-      cancreateattachment: answer.cancreateattachment !== false,
+      cancreateattachment: !!(answer.cancreateattachment ?? true),
     };
   }
 

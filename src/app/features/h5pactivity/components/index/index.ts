@@ -87,7 +87,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     return CoreH5P.instance.getOnlinePlayerUrl(siteUrl, url, this.displayOptions(), this.trackComponent());
   });
   protected readonly canViewOwnAttempts = computed(
-    () => !!this.h5pActivity()?.enabletracking && this.accessInfo()?.canreviewattempts === false,
+    () => !!this.h5pActivity()?.enabletracking && !(this.accessInfo()?.canreviewattempts ?? true),
   );
 
   protected readonly playing = signal(false);
