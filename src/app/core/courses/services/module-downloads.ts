@@ -75,7 +75,12 @@ export class CoreCourseModuleDownloads {
     await Promise.all(
       modules.map(async (module) => {
         const handler = this.findHandler(module);
-        if (!handler || module.uservisible === false || (await handler.isDownloadable?.(module, courseId)) === false) {
+        if (
+          !handler ||
+          module.uservisible === false ||
+          (handler.hasContents && !site.canDownloadFiles()) ||
+          (await handler.isDownloadable?.(module, courseId)) === false
+        ) {
           states.set(module.id, { status: CoreConstants.NOT_DOWNLOADABLE, canCheckUpdates: false });
           return;
         }

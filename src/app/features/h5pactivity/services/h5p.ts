@@ -18,7 +18,11 @@ export class CoreH5PProvider {
   /** Whether the current site lets packages be downloaded. */
   canDownload(): boolean {
     const site = CoreSites.instance.getCurrentSite();
-    return !!site?.wsAvailable('core_h5p_get_trusted_h5p_file') && !site.isFeatureDisabled('NoDelegate_H5POffline');
+    return (
+      !!site?.wsAvailable('core_h5p_get_trusted_h5p_file') &&
+      site.canDownloadFiles() &&
+      !site.isFeatureDisabled('NoDelegate_H5POffline')
+    );
   }
 
   /** The file to download for a package: with all that it needs to run. Nothing when the site gives none. */

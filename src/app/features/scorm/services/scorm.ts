@@ -87,6 +87,9 @@ export class AddonModScormProvider {
     if (!scorm.packageurl || !/\.zip$/i.test(scorm.packageurl.split('?')[0])) {
       return 'addon.mod_scorm.errorpackagefile';
     }
+    if (!CoreSites.instance.getCurrentSite()?.canDownloadFiles()) {
+      return 'core.cannotdownloadfiles';
+    }
     return CoreContentHost.instance.isAvailable() ? undefined : 'core.contentneedsbrowser';
   }
 

@@ -13,7 +13,7 @@ import type { CoreActivityRecord } from '@/core/courses/services/activity-record
 import { publishContents } from '@/core/courses/services/content-pages';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreNavigator, CoreUrlUtils } from '@/singletons/companions';
+import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModImscpTocPage } from '../../pages/toc/toc';
@@ -56,7 +56,8 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   override readonly displayDescription = signal(false);
   override readonly canPull = signal(false);
 
-  protected readonly isPlayable = computed(() => CoreContentHost.instance.isAvailable());
+  private readonly mayDownload = !!CoreSites.instance.getCurrentSite()?.canDownloadFiles();
+  protected readonly isPlayable = computed(() => this.mayDownload && CoreContentHost.instance.isAvailable());
   protected readonly items = signal<readonly AddonModImscpItem[]>([]);
   protected readonly src = signal('');
   private readonly current = signal(CoreNavigator.instance.getRecords<{ item: string }>().item);
