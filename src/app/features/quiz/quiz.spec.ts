@@ -8,6 +8,7 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import { CoreQuestionAnswers, CoreQuestionOffline } from '@/features/question';
 import { CoreQuestionModule } from '@/features/question/question.module';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { getRefusedWork } from '@/services/sync/refused-work';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -216,6 +217,35 @@ describe('a quiz', () => {
     await openPages(`/home/player/${quiz.id}?courseId=${COURSE}&attemptId=${attempt.id}`);
     await answerAlert('OK');
     expect((await onSite()).id).toBe(attempt.id);
+  });
+
+  it('that is closed to the user meanwhile shows what they wrote, and gets it when it opens again', async () => {
+    await begin();
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, { ...MOON(), ...PERIOD() });
+    await demo.control({ activity: { id: TIDES, visible: false } });
+    const reason = expect.stringContaining('hidden') as string;
+    expect(await AddonModQuizSync.instance.sync(quiz.id)).toEqual({ updated: false, warnings: [reason] });
+    expect((await AddonModQuizSync.instance.sync(quiz.id)).warnings).toEqual([]);
+    expect(await getRefusedWork()).toMatchObject([{ courseId: COURSE, texts: ['moon'], entry: { refusal: reason } }]);
+
+    await demo.control({ activity: { id: TIDES, visible: true } });
+    await AddonModQuizSync.instance.sync(quiz.id);
+    expect(await getRefusedWork()).toEqual([]);
+    expect(await htmlOnSite(2)).toContain('value="moon"');
+  });
+
+  it('that is closed to the user forgets what they wrote only when they have discarded it', async () => {
+    await begin();
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, MOON());
+    await demo.control({ activity: { id: TIDES, deleted: true } });
+    await AddonModQuizSync.instance.sync(quiz.id);
+    await AddonModQuizSync.instance.sync(quiz.id);
+    expect(await AddonModQuizOffline.instance.getAttempts()).toHaveLength(1);
+
+    const [{ outbox, entry }] = await getRefusedWork();
+    await outbox.remove(entry);
+    await AddonModQuizSync.instance.sync(quiz.id);
+    expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
   });
 
   it('whose time runs out while the user is elsewhere is handed in, and closes nothing there', async () => {

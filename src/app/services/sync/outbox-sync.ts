@@ -145,10 +145,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       if (!isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {
         throw error;
       }
-      // For what was deleted meanwhile, the site would name a table of its database.
-      const isGone = errorCodeOf(error) === 'invalidrecord';
-      const message = isGone ? translate('core.goneonsite') : CoreTextUtils.instance.getErrorMessageFromError(error);
-      const reason = message || translate('core.errorunexpected');
+      const reason = getReasonOfRefusal(error);
       await this.outbox.markRefused(entry, reason, siteId);
       result.warnings.push(await this.getWarning(entry, reason, siteId));
       return;
@@ -156,6 +153,14 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     await this.outbox.remove(entry, siteId);
     result.updated = true;
   }
+}
+
+/** Why the site doesn't take something, for the user. */
+export function getReasonOfRefusal(error: unknown): string {
+  // For what was deleted meanwhile, the site would name a table of its database.
+  const isGone = errorCodeOf(error) === 'invalidrecord';
+  const message = isGone ? translate('core.goneonsite') : CoreTextUtils.instance.getErrorMessageFromError(error);
+  return message || translate('core.errorunexpected');
 }
 
 function translate(key: string): string {

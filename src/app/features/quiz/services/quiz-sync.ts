@@ -4,6 +4,8 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
+import { CoreOutbox } from '@/services/sync/outbox';
+import { getReasonOfRefusal } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreSync } from '@/singletons/companions';
@@ -17,6 +19,11 @@ import { AddonModQuizOffline, AddonModQuizOfflineAttempt } from './quiz-offline'
 import type { AddonModQuizAttempt, AddonModQuizPreflightData, AddonModQuizQuiz } from './quiz-records';
 
 const FINISHED_STATES = [AddonModQuizProvider.ATTEMPT_FINISHED, AddonModQuizProvider.ATTEMPT_ABANDONED];
+
+/** What was written in quizzes that the site doesn't let the user into any more. It is only shown from here. */
+const SHUT_OUT = new CoreOutbox<object>('AddonModQuiz');
+/** Under which a site keeps the reason that the user could read. */
+const shownName = (quizId: number): string => `AddonModQuizShutOut#${quizId}`;
 
 /** Brings answers of the device to the site. */
 @Injectable({ providedIn: 'root' })
@@ -36,14 +43,72 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
   protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
     const quizId = Number(item);
     const result: CoreSyncResult = { updated: false, warnings: [] };
-    for (const waiting of await AddonModQuizOffline.instance.getAttempts(quizId, siteId)) {
-      const quiz = await AddonModQuiz.instance.getQuizById(waiting.courseid, quizId, { siteId });
-      const preflightData = await this.getPreflightData(quiz, siteId);
-      const { warnings } = await this.sendAttempt(quiz, waiting, preflightData, siteId);
-      result.updated = true;
-      result.warnings.push(...warnings);
+    const attempts = await AddonModQuizOffline.instance.getAttempts(quizId, siteId);
+    try {
+      for (const waiting of attempts) {
+        const quiz = await AddonModQuiz.instance.getQuizById(waiting.courseid, quizId, { siteId });
+        const preflightData = await this.getPreflightData(quiz, siteId);
+        const { warnings } = await this.sendAttempt(quiz, waiting, preflightData, siteId);
+        result.updated = true;
+        result.warnings.push(...warnings);
+      }
+    } catch (error) {
+      const refusal = await this.getRefusal(quizId, siteId);
+      if (refusal === undefined) {
+        throw error;
+      }
+      if (await this.shutOut(quizId, attempts, refusal, siteId)) {
+        result.warnings.push(refusal);
+      }
+      return result;
+    }
+    const shutOut = await SHUT_OUT.get(quizId, quizId, siteId);
+    if (shutOut) {
+      await SHUT_OUT.remove(shutOut, siteId);
+      await (await CoreSites.instance.getSite(siteId)).setLocalSiteConfig(shownName(quizId), '');
     }
     return result;
+  }
+
+  /**
+   * The answers wait on, in case the site lets the user in again. Until then their words can be read in the course.
+   *
+   * @returns Whether this is news.
+   */
+  private async shutOut(
+    quizId: number,
+    attempts: readonly AddonModQuizOfflineAttempt[],
+    refusal: string,
+    siteId: string,
+  ): Promise<boolean> {
+    const site = await CoreSites.instance.getSite(siteId);
+    if ((await site.getLocalSiteConfig(shownName(quizId), '')) === refusal) {
+      if (!(await SHUT_OUT.get(quizId, quizId, siteId))) {
+        // The user has read and discarded them.
+        await Promise.all(attempts.map(({ id }) => AddonModQuizOffline.instance.removeAttempt(id, siteId)));
+      }
+      return false;
+    }
+    const place = await ignoreErrors(CoreCourse.instance.getModulePlaceByInstance('quiz', quizId, siteId));
+    const answers = await Promise.all(attempts.map(({ id }) => AddonModQuizOffline.instance.getAnswers(id, siteId)));
+    const written = answers.flatMap((own) =>
+      Object.entries(own).flatMap(([name, text]) => (isAnswered(name, text) && /\D/.test(text) ? { text } : [])),
+    );
+    const data = { courseId: attempts[0].courseid, cmId: place?.cmId, written };
+    await SHUT_OUT.put({ item: quizId, key: quizId, data }, siteId);
+    await SHUT_OUT.markRefused((await SHUT_OUT.get(quizId, quizId, siteId))!, refusal, siteId);
+    await site.setLocalSiteConfig(shownName(quizId), refusal);
+    return true;
+  }
+
+  /** Why the site doesn't let the user into the quiz any more. */
+  private async getRefusal(quizId: number, siteId: string): Promise<string | undefined> {
+    try {
+      await AddonModQuiz.instance.getUserAttempts(quizId, { readingStrategy: ReadingStrategy.OnlyNetwork, siteId });
+      return undefined;
+    } catch (error) {
+      return isWebServiceError(error) ? getReasonOfRefusal(error) : undefined;
+    }
   }
 
   /** What the device has of a quiz is what the site has, without anything to send. */
