@@ -19,6 +19,7 @@ import { SiteFolder, expectPattern, siteFile, smallFiles } from '@testing/site-f
 import { TestBed } from '@angular/core/testing';
 import { FileTransferError } from '@/device/file-transfer';
 import { CoreFilepool, CoreFilepoolFileEvent } from './filepool';
+import { versionedContents } from './plugin-file';
 
 describe('CoreFilepool', () => {
   setUpClient();
@@ -132,15 +133,7 @@ describe('CoreFilepool', () => {
   ])('notices a newer revision of a file whose address holds %s', async (_, fileKeys) => {
     await demo.control({ settings: { fileKeys } });
     site = await signIn(demo);
-    const component = 'mod_folder';
-    CorePluginFile.instance.registerHandler({
-      name: component,
-      component,
-      isEnabled: () => true,
-      getComponentRevisionRegExp: () => /\/content\/(\d+)\//,
-      getComponentRevisionReplace: () => '/content/0/',
-    });
-    await CorePluginFile.instance.updateHandlers();
+    CorePluginFile.instance.registerHandler(versionedContents('mod_folder'));
 
     const { fileurl } = sizes('empty.txt');
     const state = async (revision: number) =>

@@ -47,6 +47,20 @@ export interface CorePluginFileHandler extends CoreDelegateHandler {
   fileDeleted?(fileUrl: string, path: string, siteId?: string): Promise<void>;
 }
 
+/**
+ * For an activity whose files carry their version in the address: ".../mod_page/content/3/index.html". Without it, a new
+ * version would be another file, and the old one neither outdated nor there for a time without a network.
+ */
+export function versionedContents(component: string): CorePluginFileHandler {
+  return {
+    name: component,
+    component,
+    isEnabled: () => true,
+    getComponentRevisionRegExp: () => new RegExp(`/${component}/content/([0-9]+)/`),
+    getComponentRevisionReplace: () => `/${component}/content/0/`,
+  };
+}
+
 /** The handlers of site files. Without any, files are taken as the site gives them. */
 @Injectable({ providedIn: 'root' })
 export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> {
@@ -88,11 +102,12 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
   }
 
   getComponentRevisionRegExp(args: string[]): RegExp | undefined {
-    return this.getHandler(args[1], true)?.getComponentRevisionRegExp?.(args);
+    // An address means the same before anybody has signed in.
+    return this.getHandler(args[1])?.getComponentRevisionRegExp?.(args);
   }
 
   removeRevisionFromUrl(url: string, args: string[]): string {
-    const handler = this.getHandler(args[1], true);
+    const handler = this.getHandler(args[1]);
     const pattern = handler?.getComponentRevisionReplace && handler.getComponentRevisionRegExp?.(args);
     return pattern ? url.replace(pattern, handler.getComponentRevisionReplace?.(args) ?? '') : url;
   }

@@ -4,6 +4,7 @@ import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegat
 import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { CorePluginFileDelegate, versionedContents } from '@/services/plugin-file';
 import { folderDownload, folderRow, indexScreen } from './handlers';
 
 /** Files of a course, in folders. */
@@ -13,5 +14,6 @@ export class AddonModFolderModule {
     inject(CoreNavigatorProvider).registerPages({ AddonModFolderIndexPage: 'folder/:cmId' });
     inject(CoreCourseModuleDelegate).registerHandler(folderRow);
     inject(CoreCourseModulePrefetchDelegate).registerHandler(folderDownload);
+    inject(CorePluginFileDelegate).registerHandler(versionedContents('mod_folder'));
   }
 }

@@ -4,6 +4,7 @@ import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegat
 import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { CorePluginFileDelegate, versionedContents } from '@/services/plugin-file';
 import { imscpDownload, imscpRow, indexScreen } from './handlers';
 
 /** Web pages with a table of contents. */
@@ -13,5 +14,6 @@ export class AddonModImscpModule {
     inject(CoreNavigatorProvider).registerPages({ AddonModImscpIndexPage: 'imscp/:cmId' });
     inject(CoreCourseModuleDelegate).registerHandler(imscpRow);
     inject(CoreCourseModulePrefetchDelegate).registerHandler(imscpDownload);
+    inject(CorePluginFileDelegate).registerHandler(versionedContents('mod_imscp'));
   }
 }

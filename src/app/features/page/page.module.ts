@@ -4,6 +4,7 @@ import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegat
 import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { CorePluginFileDelegate, versionedContents } from '@/services/plugin-file';
 import { indexScreen, pageDownload, pageRow } from './handlers';
 
 /** A text in a course. */
@@ -13,5 +14,6 @@ export class AddonModPageModule {
     inject(CoreNavigatorProvider).registerPages({ AddonModPageIndexPage: 'page/:cmId' });
     inject(CoreCourseModuleDelegate).registerHandler(pageRow);
     inject(CoreCourseModulePrefetchDelegate).registerHandler(pageDownload);
+    inject(CorePluginFileDelegate).registerHandler(versionedContents('mod_page'));
   }
 }

@@ -4,6 +4,7 @@ import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegat
 import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { CorePluginFileDelegate, versionedContents } from '@/services/plugin-file';
 import { resourceDownload, resourceRow, indexScreen } from './handlers';
 
 /** One file of a course. */
@@ -13,5 +14,6 @@ export class AddonModResourceModule {
     inject(CoreNavigatorProvider).registerPages({ AddonModResourceIndexPage: 'resource/:cmId' });
     inject(CoreCourseModuleDelegate).registerHandler(resourceRow);
     inject(CoreCourseModulePrefetchDelegate).registerHandler(resourceDownload);
+    inject(CorePluginFileDelegate).registerHandler(versionedContents('mod_resource'));
   }
 }
