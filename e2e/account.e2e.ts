@@ -83,8 +83,6 @@ test('a password that must change is changed on the site', async ({ page, contex
   const opened = context.waitForEvent('page');
   await page.getByRole('button', { name: 'Open the page to change it' }).click();
   await expect(await opened).toHaveURL(/\/login\/change_password\.php/);
-  // Behind another window a page stands still.
-  await page.bringToFront();
   await page.getByRole('button', { name: 'Sign in again' }).click();
   await expect(page).not.toHaveURL(/changepassword/);
 });

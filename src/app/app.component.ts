@@ -1,4 +1,4 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, Injector, OnInit, computed, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, RouteConfigLoadStart, Router } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
@@ -50,10 +50,11 @@ export class AppComponent implements OnInit {
   private readonly injector = inject(Injector);
   private readonly navController = inject(NavController);
   private readonly router = inject(Router);
-  /** The code of a screen can take long on a slow network, and until it is there the old one stays. */
-  protected readonly isOpening = toSignal(
+  private readonly isLoadingCode = toSignal(
     this.router.events.pipe(map((event) => event instanceof RouteConfigLoadStart)),
   );
+  /** The code of a screen can take long on a slow network, and until it is there the old one stays. */
+  protected readonly isOpening = computed(() => this.isLoadingCode() && !!this.router.currentNavigation());
 
   ngOnInit(): void {
     const firstScreen = this.router.events.pipe(

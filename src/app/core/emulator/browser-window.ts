@@ -1,5 +1,6 @@
 import { CoreError } from '@/classes/errors';
 import { openAfterTap } from '@/services/utils/utils/browser';
+import { openTab } from '@/singletons/open-tab';
 
 /** Opens a web address in a window of its own; null when the browser blocks it, and the user is asked. */
 export function openWindow(address: string, features?: string): Window | null {
@@ -25,7 +26,7 @@ export function askForWindow(address: string, question: string): void {
 
 /** For an address that still has to be found: browsers allow a window only right after a tap. */
 export function openBlankWindow(features?: string): Window | null {
-  const opened = window.open('', '_blank', features);
+  const opened = openTab('', '_blank', features);
   if (opened) {
     // The page that follows must not be able to lead the app's own tab elsewhere.
     opened.opener = null;

@@ -3,6 +3,7 @@ import { translatedError } from '@/classes/translated-error';
 import { CoreActivityRecord, CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreSites, CoreUrlUtils } from '@/singletons/companions';
+import { openTab } from '@/singletons/open-tab';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -39,7 +40,7 @@ export class AddonModLtiProvider {
   async launch(id: number): Promise<void> {
     const launching = this.getLaunch(id);
     // Opened at once, since the site may take longer to answer than a tap counts.
-    const target = window.open('', '_blank');
+    const target = openTab('', '_blank');
     if (!target) {
       launching.catch(() => undefined);
       throw translatedError('addon.mod_lti.windowblocked');

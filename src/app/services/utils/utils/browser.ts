@@ -1,6 +1,7 @@
 import type { InAppBrowserEvent, InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
 import { CoreApp, CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { openTab } from '@/singletons/open-tab';
 import { InAppBrowser, Translate, UIZone } from '@/singletons/platform';
 import { isHttpURL, isLocalFileUrl, isOpenableUrl } from '../url/kinds';
 import { ignoreErrors } from './promises';
@@ -107,15 +108,15 @@ export class CoreBrowserWindows {
     }
     const { hasBeenActive = false, isActive = true } = navigator.userActivation ?? {};
     if (CoreApp.instance.isMobile()) {
-      window.open(address, '_system');
+      openTab(address, '_system');
     } else if (!isHttpURL(address)) {
       openProgram(address);
     } else if (hasBeenActive && !isActive) {
       // With "noopener" nothing tells afterwards that the window was blocked.
-      void openAfterTap('core.openinbrowser', () => window.open(address, '_system', 'noopener'));
+      void openAfterTap('core.openinbrowser', () => openTab(address, '_system', 'noopener'));
     } else {
       // Without "noopener" the page could lead the app's own window to a false sign-in.
-      window.open(address, '_system', 'noopener');
+      openTab(address, '_system', 'noopener');
     }
   }
 
