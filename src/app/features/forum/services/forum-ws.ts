@@ -68,8 +68,9 @@ export function readDiscussion(discussion: WSDiscussion, groupname?: string): Ad
     pinned: !!discussion.pinned,
     locked: !!discussion.locked,
     starred: !!discussion.starred,
-    canlock: !!discussion.canlock,
-    canfavourite: !!discussion.canfavourite,
+    // A site may let people do more than it lets the app.
+    canlock: !!discussion.canlock && hasFunction('mod_forum_set_lock_state'),
+    canfavourite: !!discussion.canfavourite && hasFunction('mod_forum_toggle_favourite_state'),
   };
 }
 
@@ -87,7 +88,6 @@ export function readPost({ author, attachments, tags, urls, replysubject, ...pos
     unread: !!post.unread,
     capabilities: {
       reply: !!post.capabilities.reply,
-      // A site may let people do more than it lets the app.
       edit: !!post.capabilities.edit && hasFunction('mod_forum_update_discussion_post'),
       delete: !!post.capabilities.delete && hasFunction('mod_forum_delete_post'),
     },
