@@ -139,9 +139,9 @@ export class CoreSiteRequests {
       return compatible;
     }
     this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-    // As the site itself would answer: what waits to be sent must not wait for ever.
+    // A refusal, as if the site itself had answered: what waits to be sent must not wait for ever.
     const { message } = translatedError('core.wsfunctionnotavailable');
-    throw new CoreWSError({ message, errorcode: 'invalidrecord' });
+    throw new CoreWSError({ message, errorcode: 'servicenotavailable' });
   }
 
   protected prepareCall(method: string, args: object, preSets: CoreSiteRequestPreSets): CoreSiteCall {

@@ -36,13 +36,12 @@ import { CoreNotSentComponent } from '../not-sent/not-sent';
   `,
   styles: `
     ion-card {
+      margin-inline: var(--core-space-4);
       padding: var(--core-space-3) var(--core-space-4);
     }
   `,
 })
 export class CoreRefusedWorkComponent {
-  /** The current one when absent. */
-  readonly siteId = input<string>();
   /** Only what was done in this course. */
   readonly courseId = input<number>();
   /** Only what was done in this module. */
@@ -63,7 +62,7 @@ export class CoreRefusedWorkComponent {
   constructor() {
     effect(() => {
       refusals();
-      void this.load(this.siteId());
+      void this.load();
     });
   }
 
@@ -73,11 +72,11 @@ export class CoreRefusedWorkComponent {
 
   protected async discard({ outbox, entry }: CoreRefusedWork): Promise<void> {
     if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm())) {
-      await outbox.remove(entry, this.siteId());
+      await outbox.remove(entry);
     }
   }
 
-  private async load(siteId?: string): Promise<void> {
-    this.work.set((await ignoreErrors(getRefusedWork(siteId))) ?? []);
+  private async load(): Promise<void> {
+    this.work.set((await ignoreErrors(getRefusedWork())) ?? []);
   }
 }

@@ -1,7 +1,7 @@
 import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
-import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
@@ -157,9 +157,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
 
 /** Why the site doesn't take something, for the user. */
 export function getReasonOfRefusal(error: unknown): string {
-  // For what was deleted meanwhile, the site would name a table of its database.
-  const isGone = errorCodeOf(error) === 'invalidrecord';
-  const message = isGone ? translate('core.goneonsite') : CoreTextUtils.instance.getErrorMessageFromError(error);
+  const message = isGone(error) ? translate('core.goneonsite') : CoreTextUtils.instance.getErrorMessageFromError(error);
   return message || translate('core.errorunexpected');
 }
 

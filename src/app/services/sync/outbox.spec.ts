@@ -108,7 +108,7 @@ describe('work that waits to be sent', () => {
   });
 
   it('makes cached answers expire also when the site refuses it, since the site has gone on', async () => {
-    const refusal = { kind: 'error', function: TICK, error: { errorcode: 'invalidrecord', message: 'Gone' } } as const;
+    const refusal = { kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'Gone' } } as const;
     await demo.control({ faults: [refusal, { kind: 'lost', function: TICK, skip: 1 }] });
     await tick(209);
     await tick(203);

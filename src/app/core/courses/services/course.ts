@@ -3,7 +3,7 @@ import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { errorCodeOf } from '@/services/utils/utils/ws-errors';
+import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
@@ -233,9 +233,7 @@ export class CoreCourseProvider {
       { cacheKey: `CoreCourse:${cacheKey}`, omitExpires: true },
     );
     const { cm } = await reading.catch((error: unknown) => {
-      // What was deleted, the site only knows as a number.
-      const isGone = ['invalidcoursemodule', 'invalidrecord'].includes(errorCodeOf(error) ?? '');
-      throw isGone ? translatedError('core.course.modulenotfound') : error;
+      throw isGone(error) ? translatedError('core.course.modulenotfound') : error;
     });
     return { cmId: cm.id, courseId: cm.course, modName: cm.modname, instance: cm.instance };
   }

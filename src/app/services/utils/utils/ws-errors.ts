@@ -19,6 +19,11 @@ export function errorCodeOf(error: unknown): string | undefined {
   return typeof code === 'string' ? code : undefined;
 }
 
+/** What the request was about has been deleted on the site, which names only a number or a table of its database. */
+export function isGone(error: unknown): boolean {
+  return ['invalidcoursemodule', 'invalidrecord'].includes(errorCodeOf(error) ?? '');
+}
+
 /** Whether a web service refused the request: asking again with the same data would not help. */
 export function isWebServiceError(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) {

@@ -12,7 +12,7 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites/types';
-import { CoreConfig, CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreConfig, CoreDomUtils, CoreInit, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 
@@ -40,7 +40,7 @@ export class CoreSettingsSynchronizationPage {
   protected readonly sitesLoaded = signal(false);
   protected readonly syncOnlyOnWifi = signal(false);
   protected readonly sites = signal<CoreSiteListEntry[]>([]);
-  protected readonly currentSiteId = CoreSites.instance.getCurrentSiteId();
+  protected readonly currentSiteId = signal('');
 
   constructor() {
     void this.load();
@@ -58,6 +58,9 @@ export class CoreSettingsSynchronizationPage {
   }
 
   private async load(): Promise<void> {
+    // When the page is loaded anew, the session is restored first.
+    await CoreInit.instance.ready();
+    this.currentSiteId.set(CoreSites.instance.getCurrentSiteId());
     try {
       const [onlyOnWifi, sites] = await Promise.all([
         CoreConfig.instance.get<number>(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0),
