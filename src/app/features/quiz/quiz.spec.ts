@@ -242,8 +242,17 @@ describe('a quiz', () => {
     await AddonModQuizSync.instance.sync(quiz.id);
     expect(await AddonModQuizOffline.instance.getAttempts()).toHaveLength(1);
 
-    const [{ outbox, entry }] = await getRefusedWork();
-    await outbox.remove(entry);
+    const discard = async (): Promise<void> => {
+      const [{ outbox, entry }] = await getRefusedWork();
+      await outbox.remove(entry);
+    };
+    await discard();
+    // They write on before that is noticed.
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, PERIOD());
+    await AddonModQuizSync.instance.sync(quiz.id);
+    expect(await AddonModQuizOffline.instance.getAttempts()).toHaveLength(1);
+
+    await discard();
     await AddonModQuizSync.instance.sync(quiz.id);
     expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
   });

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { Md5 } from 'ts-md5';
 import { translatedError } from '@/classes/translated-error';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
@@ -22,7 +23,7 @@ const FINISHED_STATES = [AddonModQuizProvider.ATTEMPT_FINISHED, AddonModQuizProv
 
 /** What was written in quizzes that the site doesn't let the user into any more. It is only shown from here. */
 const SHUT_OUT = new CoreOutbox<object>('AddonModQuiz');
-/** Under which a site keeps the reason that the user could read. */
+/** Under which a site keeps a digest of what the user could read. */
 const shownName = (quizId: number): string => `AddonModQuizShutOut#${quizId}`;
 
 /** Brings answers of the device to the site. */
@@ -82,7 +83,10 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     siteId: string,
   ): Promise<boolean> {
     const site = await CoreSites.instance.getSite(siteId);
-    if ((await site.getLocalSiteConfig(shownName(quizId), '')) === refusal) {
+    const answers = await Promise.all(attempts.map(({ id }) => AddonModQuizOffline.instance.getAnswers(id, siteId)));
+    // Whoever writes more has not read and discarded that.
+    const shown = Md5.hashStr(JSON.stringify([refusal, attempts.map(({ id }) => id), answers]));
+    if ((await site.getLocalSiteConfig(shownName(quizId), '')) === shown) {
       if (!(await SHUT_OUT.get(quizId, quizId, siteId))) {
         // The user has read and discarded them.
         await Promise.all(attempts.map(({ id }) => AddonModQuizOffline.instance.removeAttempt(id, siteId)));
@@ -90,14 +94,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       return false;
     }
     const place = await ignoreErrors(CoreCourse.instance.getModulePlaceByInstance('quiz', quizId, siteId));
-    const answers = await Promise.all(attempts.map(({ id }) => AddonModQuizOffline.instance.getAnswers(id, siteId)));
     const written = answers.flatMap((own) =>
       Object.entries(own).flatMap(([name, text]) => (isAnswered(name, text) && /\D/.test(text) ? { text } : [])),
     );
     const data = { courseId: attempts[0].courseid, cmId: place?.cmId, written };
     await SHUT_OUT.put({ item: quizId, key: quizId, data }, siteId);
     await SHUT_OUT.markRefused((await SHUT_OUT.get(quizId, quizId, siteId))!, refusal, siteId);
-    await site.setLocalSiteConfig(shownName(quizId), refusal);
+    await site.setLocalSiteConfig(shownName(quizId), shown);
     return true;
   }
 
