@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { control, elsewhere, screen, startSignedIn, untilKept } from './steps.ts';
 
@@ -82,7 +82,8 @@ test('a student hands in work and learns what it was worth', async ({ page, clie
   await expect(badge(page, 'Draft, not submitted')).toBeVisible();
 });
 
-test('what was written for an activity that is gone can still be read', async ({ page, context, client, site }) => {
+/** A report that isn't saved yet. */
+async function writeWithoutNetwork(page: Page, context: BrowserContext, client: string, site: string): Promise<void> {
   await startSignedIn(page, client, site);
   await open(page, client, REPORT);
   await expect(badge(page, 'Nothing submitted')).toBeVisible();
@@ -90,6 +91,10 @@ test('what was written for an activity that is gone can still be read', async ({
   await context.setOffline(true);
   await press(page, 'Add submission');
   await write(page, 'Forty limpets.');
+}
+
+test('what was written for an activity that is gone can still be read', async ({ page, context, client, site }) => {
+  await writeWithoutNetwork(page, context, client, site);
   await press(page, 'Save');
   await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
   await control(site, { activity: { id: REPORT, deleted: true } });
@@ -121,13 +126,7 @@ test('a student sees the own work at once, also when the site doesn’t answer',
 });
 
 test('work done without a network arrives once, and never over newer work', async ({ page, context, client, site }) => {
-  await startSignedIn(page, client, site);
-  await open(page, client, REPORT);
-  await expect(badge(page, 'Nothing submitted')).toBeVisible();
-  await untilKept(page);
-  await context.setOffline(true);
-  await press(page, 'Add submission');
-  await write(page, 'Forty limpets.');
+  await writeWithoutNetwork(page, context, client, site);
   await attach(page, 'Count.txt', 'limpets 40');
   await press(page, 'Save');
   await expect(page.getByText('Only on this device, not handed in')).toBeVisible();

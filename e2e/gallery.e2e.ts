@@ -7,15 +7,14 @@ import { mainMenu, signInAt } from './steps.ts';
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
+test.beforeEach(async ({ page, developmentClient, site }) => {
+  // Questions show only with a site.
+  await signInAt(page, developmentClient, site);
+  await expect(mainMenu(page)).toBeVisible();
+});
+
 for (const scheme of ['light', 'dark']) {
-  test(`everybody can use the pieces of all screens, with ${scheme} colours`, async ({
-    page,
-    developmentClient,
-    site,
-  }) => {
-    // Questions show only with a site.
-    await signInAt(page, developmentClient, site);
-    await expect(mainMenu(page)).toBeVisible();
+  test(`everybody can use the pieces of all screens, with ${scheme} colours`, async ({ page, developmentClient }) => {
     await page.goto(`${developmentClient}/gallery`);
     const rows = page.locator('page-gallery ion-item');
     await expect(rows.first()).toBeVisible();
@@ -42,13 +41,7 @@ for (const scheme of ['light', 'dark']) {
   });
 }
 
-test('what is chosen and switched on can be seen in the colours of the system', async ({
-  page,
-  developmentClient,
-  site,
-}) => {
-  await signInAt(page, developmentClient, site);
-  await expect(mainMenu(page)).toBeVisible();
+test('what is chosen and switched on can be seen in the colours of the system', async ({ page, developmentClient }) => {
   await page.emulateMedia({ forcedColors: 'active' });
   for (const [name, control] of [
     ['questions', 'ion-radio'],

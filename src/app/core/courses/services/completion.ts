@@ -1,6 +1,5 @@
-import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreStatusAnswer, checkStatus, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreOutbox } from '@/services/sync/outbox';
 import { CoreCourses } from './courses';
@@ -60,13 +59,11 @@ export async function changeCompletion(
 
 /** Fails with the site's reason when it refuses. */
 export async function sendCompletion(site: CoreSite, cmid: number, completed: boolean): Promise<void> {
-  const { status, warnings } = await site.write<{ status: boolean; warnings?: CoreWSErrorSource[] }>(
-    'core_completion_update_activity_completion_status_manually',
-    { cmid, completed },
-  );
-  if (!status) {
-    throw new CoreWSError({ warningcode: 'notdone', ...warnings?.[0] });
-  }
+  const answer = await site.write<CoreStatusAnswer>('core_completion_update_activity_completion_status_manually', {
+    cmid,
+    completed,
+  });
+  checkStatus(answer);
 }
 
 /** Puts what waits to be sent over what the site says. */

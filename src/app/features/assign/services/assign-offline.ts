@@ -27,8 +27,8 @@ export interface AddonModAssignGradeChange {
   form: Record<string, string>;
   /** The time of the grade that the teacher saw, 0 when there was none. */
   basedOn: number;
-  /** The submission that is graded: its time, 0 when there was none. */
-  gradedWork: number;
+  /** The submission that is graded: its time, 0 when there was none. Grades that have waited for long lack it. */
+  gradedWork?: number;
   sentBefore?: string[];
 }
 

@@ -137,7 +137,8 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     }
 
     if (data.kind === 'grade') {
-      if (versionOfSubmission(submissionOf(site)) !== data.gradedWork) {
+      const work = versionOfSubmission(submissionOf(site));
+      if (work !== (data.gradedWork ?? work)) {
         // Once graded, the newer work would look as if the teacher had read it.
         throw new CoreUnsendableError(Translate.instance.instant('addon.mod_assign.submissionchangedonsite'));
       }

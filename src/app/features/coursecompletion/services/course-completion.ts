@@ -1,8 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { CoreSite } from '@/classes/site';
-import { CoreWSError } from '@/classes/errors';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
-import { errorCodeOf } from '@/services/utils/utils/ws-errors';
+import { CoreStatusAnswer, checkStatus, errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
@@ -64,13 +63,9 @@ export class AddonCourseCompletionProvider {
   /** Tells the site that the signed-in user has finished the course. */
   async markCourseAsSelfCompleted(courseId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    const { status, warnings } = await site.write<{ status: boolean; warnings?: { message?: string }[] }>(
-      'core_completion_mark_course_self_completed',
-      { courseid: courseId },
+    checkStatus(
+      await site.write<CoreStatusAnswer>('core_completion_mark_course_self_completed', { courseid: courseId }),
     );
-    if (!status) {
-      throw new CoreWSError(warnings?.[0]);
-    }
   }
 
   /** Whether a failed `getCompletion` means that the site doesn't follow the completion of this person. */

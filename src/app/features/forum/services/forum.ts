@@ -1,12 +1,11 @@
 import { Injectable } from '@angular/core';
-import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import type { CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreRatingInfo } from '@/features/rating';
 import { CoreGroups } from '@/services/groups';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreStatusAnswer, checkStatus, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type {
@@ -58,11 +57,6 @@ const ORDERS = [
   { by: 'numreplies', sign: 1, label: 'fewestrepliesfirst' },
 ] as const;
 const USUAL_ORDER = 1;
-
-interface Status {
-  status: boolean;
-  warnings?: CoreWSErrorSource[];
-}
 
 /** Forums on the site: what stands in them, and how it changes. What waits on the device: `forum-offline.ts`. */
 @Injectable({ providedIn: 'root' })
@@ -293,7 +287,7 @@ export class AddonModForumProvider {
   ): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     checkStatus(
-      await site.write<Status>('mod_forum_update_discussion_post', {
+      await site.write<CoreStatusAnswer>('mod_forum_update_discussion_post', {
         postid: postId,
         subject,
         message: withPlaceholders(message, postId),
@@ -305,7 +299,7 @@ export class AddonModForumProvider {
   /** With the first post goes the whole discussion. */
   async deletePost(postId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    checkStatus(await site.write<Status>('mod_forum_delete_post', { postid: postId }));
+    checkStatus(await site.write<CoreStatusAnswer>('mod_forum_delete_post', { postid: postId }));
   }
 
   async setLockState(forumId: number, discussionId: number, locked: boolean, siteId?: string): Promise<void> {
@@ -426,12 +420,6 @@ async function readNewest<Answer>(
       throw error;
     }
     return known;
-  }
-}
-
-function checkStatus({ status, warnings }: Status): void {
-  if (!status) {
-    throw new CoreWSError({ warningcode: 'notdone', ...warnings?.[0] });
   }
 }
 

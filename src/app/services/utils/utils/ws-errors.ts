@@ -1,4 +1,4 @@
-import type { CoreWSErrorSource } from '@/classes/errors';
+import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import { Translate } from '@/singletons/platform';
 import { getErrorMessageFromError } from '../text/errors';
 
@@ -35,6 +35,19 @@ export function isWebServiceError(error: unknown): boolean {
   }
   const hasExpired = errorcode === 'accessexception' && !!message?.includes('Invalid token - token expired');
   return errorcode !== undefined && !accountErrors.includes(errorcode) && !hasExpired;
+}
+
+/** What the site says about a change that it was asked for. */
+export interface CoreStatusAnswer {
+  status: boolean;
+  warnings?: CoreWSErrorSource[];
+}
+
+/** Fails with the site's reason when it has not done it. */
+export function checkStatus({ status, warnings }: CoreStatusAnswer): void {
+  if (!status) {
+    throw new CoreWSError({ warningcode: 'notdone', ...warnings?.[0] });
+  }
 }
 
 /** The message of a failed download; unless the site refused it, with a warning that some data may be missing. */
