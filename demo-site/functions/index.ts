@@ -36,3 +36,4 @@ import './timeline.ts';
 import './url.ts';
 import './user.ts';
 import './webservice.ts';
+import './workshop.ts';
