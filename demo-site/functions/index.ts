@@ -11,6 +11,7 @@ import './completion.ts';
 import './course-completion.ts';
 import './course-contents.ts';
 import './courses.ts';
+import './data.ts';
 import './enrol.ts';
 import './files.ts';
 import './folder.ts';

@@ -72,7 +72,7 @@ export function summerCourse(now: number): CoursePlan {
           ...from(2110, chats()),
           ...from(2120, wikis()),
           ...from(2130, glossaries()),
-          ...from(2140, databases()),
+          ...from(2140, databases(now)),
         ],
       },
       {
