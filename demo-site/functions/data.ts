@@ -356,7 +356,7 @@ define('mod_data_get_entry', { entryid: int, returncontents: optional(bool, fals
 const SUBFIELDS: Readonly<Record<string, readonly string[]>> = {
   date: ['day', 'month', 'year'],
   latlong: ['0', '1'],
-  url: ['0', '1'],
+  url: ['0'],
   file: ['file'],
   picture: ['file', 'alttext'],
   textarea: ['', 'content1', 'itemid'],
@@ -395,8 +395,8 @@ function contentOf(field: Field, value: ReadonlyMap<string, unknown>): Content |
       return { content: latitude, content1: longitude };
     }
     case 'url': {
-      const [address, name] = ['0', '1'].map((part) => String(value.get(part) ?? '').trim());
-      return address ? { content: address, content1: name } : undefined;
+      const address = String(value.get('0') ?? '').trim();
+      return address ? { content: address } : undefined;
     }
     case 'number':
       if (main !== '' && Number.isNaN(Number(main))) return 'A number is expected.';

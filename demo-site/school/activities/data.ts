@@ -153,7 +153,7 @@ export const databases = (now: number): ActivityPlan[] => [
         { type: 'multimenu', name: 'Tools', param1: 'Lens\nNet\nBucket' },
         { type: 'picture', name: 'Photo', param1: '320', param2: '180', param4: '160', param5: '90' },
         { type: 'textarea', name: 'Notes' },
-        { type: 'file', name: 'Q&amp;A sheet', param3: '2097152' },
+        { type: 'file', name: 'Q&A sheet', param3: '2097152' },
         { type: 'url', name: 'Read on', param1: '1' },
       ],
       entries: [
@@ -179,7 +179,7 @@ export const databases = (now: number): ActivityPlan[] => [
             { ...picture('crab.png', 81), area: 'Photo' },
             { ...picture('thumb_crab.png', 81, '/', 160, 90), area: 'Photo' },
             { ...picture('stone.png', 82), area: 'Notes' },
-            { ...pdfFile('Crabs.pdf', 'Questions about crabs', ['Who feeds the crabs?']), area: 'Q&amp;A sheet' },
+            { ...pdfFile('Crabs.pdf', 'Questions about crabs', ['Who feeds the crabs?']), area: 'Q&A sheet' },
           ],
         },
         {
