@@ -20,6 +20,7 @@ import './grades.ts';
 import './group.ts';
 import './h5pactivity.ts';
 import './imscp.ts';
+import './lesson.ts';
 import './lti.ts';
 import './messages.ts';
 import './mobile.ts';
