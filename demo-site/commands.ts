@@ -197,17 +197,8 @@ export interface Command {
   };
   /** Gives somebody another role in a course; without one they are no longer in it. */
   readonly enrolment?: { readonly username: string; readonly course: number; readonly role?: 'student' | 'teacher' };
-  /** What a teacher decides about the work of a student, or of their team. */
-  readonly submission?: {
-    readonly username: string;
-    /** The assignment. */
-    readonly activity: number;
-    readonly locked?: boolean;
-    /** Until when it is taken, in seconds since 1970; 0 for as long as that of the others. */
-    readonly extension?: number;
-    readonly reopened?: true;
-  };
-  readonly removeGroup?: number;
   /** Moves the site's clock on by so many seconds. */
   readonly advance?: number;
+  /** What areas define for themselves, see `commands-of-areas.ts`. */
+  readonly [area: string]: unknown;
 }

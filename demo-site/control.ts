@@ -1,7 +1,7 @@
+import { carryOutCommands, checkNames, namesOfCommands } from './commands-of-areas.ts';
 import { FAULT_KINDS } from './commands.ts';
 import type { Command } from './commands.ts';
 import { SiteError } from './errors.ts';
-import { decideAbout } from './functions/assign.ts';
 import { json } from './http.ts';
 import type { Reply, SiteRequest } from './http.ts';
 import type { Person } from './school/people.ts';
@@ -21,22 +21,13 @@ const COMMANDS = [
   'activity',
   'section',
   'enrolment',
-  'submission',
-  'removeGroup',
   'advance',
 ];
-
-function checkNames(given: object, known: readonly string[], what: string): void {
-  const unknown = Object.keys(given).filter((name) => !known.includes(name));
-  if (unknown.length) {
-    throw new SiteError('unknowncommand', `Unknown ${what}: ${unknown.join(', ')}. Known: ${known.join(', ')}`);
-  }
-}
 
 const OPTIONAL_SETTINGS = ['extension', 'www', 'ownAddress', 'movedTo'] as const;
 
 function carryOut(world: World, command: Command): void {
-  checkNames(command, COMMANDS, 'command');
+  checkNames(command, [...COMMANDS, ...namesOfCommands()], 'command');
   const { accounts, faults } = world;
   if (command.settings) {
     checkNames(command.settings, [...Object.keys(world.settings), ...OPTIONAL_SETTINGS], 'setting');
@@ -73,13 +64,14 @@ function carryOut(world: World, command: Command): void {
   if (command.changeFile) world.files.change(decodeURIComponent(command.changeFile));
   if (command.removeFile) world.files.remove(world.files.find(decodeURIComponent(command.removeFile)));
   teach(world, command, named);
+  carryOutCommands(world, command, named);
   world.ahead += command.advance ?? 0;
 }
 
 /** What a teacher changes while others have the course on their devices. */
 function teach(world: World, command: Command, named: (username: string) => Person): void {
   const { school } = world;
-  const { activity, section, enrolment, submission, removeGroup } = command;
+  const { activity, section, enrolment } = command;
   if (activity) {
     checkNames(
       activity,
@@ -97,16 +89,6 @@ function teach(world: World, command: Command, named: (username: string) => Pers
     const { id } = named(enrolment.username);
     if (enrolment.role) members.set(id, { role: enrolment.role, since: world.now() });
     else members.delete(id);
-  }
-  if (submission) {
-    checkNames(submission, ['username', 'activity', 'locked', 'extension', 'reopened'], 'decision about a submission');
-    decideAbout(world, school.activity(submission.activity), named(submission.username), submission);
-  }
-  if (removeGroup) {
-    for (const { groups } of school.courses) {
-      const place = groups.findIndex(({ id }) => id === removeGroup);
-      if (place >= 0) groups.splice(place, 1);
-    }
   }
 }
 

@@ -1,5 +1,6 @@
 import { activitiesFor, areaOf, commonFields, defineView, noteChange } from '../activities.ts';
 import type { Warning } from '../activities.ts';
+import { defineCommand } from '../commands-of-areas.ts';
 import { SiteError } from '../errors.ts';
 import { fileRecord } from '../files.ts';
 import { giveGrade, gradeOf } from '../gradebook.ts';
@@ -530,19 +531,19 @@ function startedWork(world: World, assign: Activity, person: Person): Work {
   return work;
 }
 
-/** A teacher closes somebody's work, gives it more time or another attempt. */
-export function decideAbout(
-  world: World,
-  assign: Activity,
-  person: Person,
-  { locked, extension, reopened }: { locked?: boolean; extension?: number; reopened?: true },
-): void {
-  const work = startedWork(world, assign, person);
-  work.locked = locked ?? work.locked;
-  work.extension = extension ?? work.extension;
-  if (reopened) work.attempts.push(newAttempt(world, work.attempts.length, 'reopened'));
-  noteChange(world, assign, 'submissions', person);
-}
+/** What a teacher decides about the work of a student, or of their team. `extension`: 0 for as long as the others have. */
+defineCommand<{ username: string; activity: number; locked?: boolean; extension?: number; reopened?: true }>(
+  'submission',
+  ['username', 'activity', 'locked', 'extension', 'reopened'],
+  (world, { username, activity, locked, extension, reopened }, named) => {
+    const [assign, person] = [world.school.activity(activity), named(username)];
+    const work = startedWork(world, assign, person);
+    work.locked = locked ?? work.locked;
+    work.extension = extension ?? work.extension;
+    if (reopened) work.attempts.push(newAttempt(world, work.attempts.length, 'reopened'));
+    noteChange(world, assign, 'submissions', person);
+  },
+);
 
 /** The attempt that somebody works on, made when it is the first. */
 function currentAttempt({ world, person }: Call, assign: Activity): Attempt {

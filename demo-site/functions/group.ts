@@ -1,6 +1,14 @@
+import { defineCommand } from '../commands-of-areas.ts';
 import { define } from '../registry.ts';
 import { int, optional } from '../schema.ts';
 import type { Course, Group } from '../school/courses.ts';
+
+defineCommand<number>('removeGroup', undefined, ({ school }, id) => {
+  for (const { groups } of school.courses) {
+    const place = groups.findIndex((group) => group.id === id);
+    if (place >= 0) groups.splice(place, 1);
+  }
+});
 
 function groupRecord(course: Course, group: Group) {
   return {

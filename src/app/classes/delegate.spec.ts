@@ -58,6 +58,11 @@ describe('a handler registry', () => {
     expect([registry.getHandlerName('on'), registry.getHandlerName('off')]).toEqual(['on', '']);
   });
 
+  it('answers for work in the background before anybody has signed in', async () => {
+    registry.registerHandler({ name: 'on', isEnabled: () => true });
+    expect((await registry.findHandler('on'))?.name).toBe('on');
+  });
+
   it('publishes only what the latest of several updates found', async () => {
     await signIn();
     await registry.handlersInitPromise;

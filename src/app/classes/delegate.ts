@@ -95,6 +95,10 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
   /** The enabled handler with a key, also when a plugin of the site brings it. */
   async findHandler(handlerName: string): Promise<Handler | undefined> {
+    if (!CoreSites.instance.isLoggedIn()) {
+      // Work of accounts that aren't open: nobody is there for whom a feature could be switched off.
+      return this.handlers.get(handlerName);
+    }
     await this.handlersInitPromise;
     await this.latestUpdate;
     if (!this.enabledHandlers.has(handlerName)) {

@@ -116,6 +116,25 @@ describe('CoreSite', () => {
       expect(await sent()).toHaveLength(1);
     });
 
+    it('but not with what is older than the last change of the user, unless that can’t follow from it', async () => {
+      const read = async (): Promise<void> => {
+        await readConfig();
+        await site.read(GROUP_MODE, { cmid: 203 }, { updateFrequency: CoreSite.FREQUENCY_RARELY });
+      };
+      await read();
+      const later = (await sent()).length;
+      await site.write('core_course_view_course', { courseid: 2 }, { changesNothing: true });
+      await read();
+      expect(await sent()).toHaveLength(later + 1);
+
+      await site.write('core_course_set_favourite_courses', { courses: [{ id: 2, favourite: false }] });
+      await read();
+      expect((await sent()).slice(later + 1).flat()).toEqual([
+        'core_course_set_favourite_courses',
+        'tool_mobile_get_config',
+      ]);
+    });
+
     it('but not with what was asked before a change and came after it', async () => {
       const method = 'core_course_get_enrolled_courses_by_timeline_classification';
       const favourites = async (): Promise<unknown[]> =>
@@ -126,9 +145,8 @@ describe('CoreSite', () => {
       await eventually(async () => expect(await sent()).toContainEqual([method]));
 
       await site.write('core_course_set_favourite_courses', { courses: [{ id: 2, favourite: false }] });
-      await site.invalidateWsCacheForKey('favourites');
       expect(await favourites()).toEqual([]);
-      expect(await early).toHaveLength(1);
+      expect(await early).toEqual([]);
       offline();
       expect(await favourites()).toEqual([]);
     });

@@ -298,10 +298,24 @@ export class CoreSite {
     return this.request<Reply>(method, data, { ...preSets, getFromCache, saveToCache, reusePending });
   }
 
-  /** Changes something. Never answered from the cache: when it completes, the site has done it. */
-  write<Reply = unknown>(method: string, data?: CoreWSArguments, preSets: CoreSiteRequestPreSets = {}): Promise<Reply> {
+  /**
+   * Changes something. Never answered from the cache: when it completes, the site has done it. What was read before isn't
+   * fresh any more.
+   */
+  async write<Reply = unknown>(
+    method: string,
+    data?: CoreWSArguments,
+    preSets: CoreSiteRequestPreSets = {},
+  ): Promise<Reply> {
     const { getFromCache = false, saveToCache = false, emergencyCache = false } = preSets;
-    return this.request<Reply>(method, data, { ...preSets, getFromCache, saveToCache, emergencyCache });
+    try {
+      return await this.request<Reply>(method, data, { ...preSets, getFromCache, saveToCache, emergencyCache });
+    } finally {
+      // Also after a failure: only the answer may have been lost, or the site has gone on.
+      if (!preSets.changesNothing) {
+        this.cache.noteChange();
+      }
+    }
   }
 
   /** The road behind `read` and `write`, with only the options that are given. */

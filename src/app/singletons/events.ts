@@ -36,8 +36,10 @@ export class CoreEvents {
   static readonly SITE_UPDATED = 'site_updated';
   /** A stored site was deleted. */
   static readonly SITE_DELETED = 'site_deleted';
-  /** An activity was viewed, so its completion may have changed. */
+  /** The user opened a module, and the site knows it. */
   static readonly COMPLETION_MODULE_VIEWED = 'completion_module_viewed';
+  /** The user did something in a module: it may count as done now, and others may open. */
+  static readonly MODULE_CHANGED = 'module_changed';
   /** The site says the user was deleted. */
   static readonly USER_DELETED = 'user_deleted';
   /** A downloadable package changed its download state. */

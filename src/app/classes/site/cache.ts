@@ -22,6 +22,11 @@ interface CacheRow {
   componentId?: number | null;
 }
 
+/** The longest of the `updateFrequencies`. */
+const RARELY = 3;
+
+const LAST_CHANGE = 'CoreSiteLastChange';
+
 /** Mobile data is dear: there an answer stays fresh this much longer. */
 const LIMITED_NETWORK_FACTOR = 1.5;
 
@@ -37,6 +42,9 @@ export class CoreSiteCache {
 
   /** Calls without an answer yet. What invalidates the stored answers reaches these too. */
   readonly openCalls = new Set<CoreSiteCall>();
+
+  /** When the user last changed something on the site. Missing until it was read. */
+  private lastChange?: number;
 
   constructor(
     protected readonly site: CoreSite,
@@ -68,7 +76,7 @@ export class CoreSiteCache {
       const now = Date.now();
       const expires = row.expirationTime + this.getExpirationDelay(preSets.updateFrequency);
       // An entry of the future was stored while the clock was ahead: it would stay fresh for as long as that was.
-      if (now > expires || row.expirationTime > now) {
+      if (now > expires || row.expirationTime > now || (await this.isOlderThanChange(row, preSets))) {
         this.logger.debug('Cached element found, but it is expired');
         throw new CoreError('Cache entry is expired.');
       }
@@ -132,6 +140,17 @@ export class CoreSiteCache {
     }
   }
 
+  /**
+   * The user has changed something on the site. What follows from that, nobody can list: grades, ticks, deadlines, counts.
+   * So no older answer is fresh any more, and those on their way are asked for once more.
+   */
+  noteChange(): void {
+    this.lastChange = Date.now();
+    this.outdateOpenCalls((_, preSets) => this.followsChanges(preSets));
+    // For after a restart. Nobody waits for it.
+    void CoreUtils.instance.ignoreErrors(this.site.setLocalSiteConfig(LAST_CHANGE, this.lastChange));
+  }
+
   /** Nothing stays fresh. The entries themselves remain, for the time without a network. */
   async invalidateWsCache(): Promise<void> {
     const db = this.openDb();
@@ -177,6 +196,19 @@ export class CoreSiteCache {
     const db = this.openDb();
     this.outdateOpenCalls((_, preSets) => preSets.component === component && preSets.componentId === componentId);
     await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 }, { component, componentId });
+  }
+
+  private async isOlderThanChange({ expirationTime }: CacheRow, preSets: CoreSiteRequestPreSets): Promise<boolean> {
+    if (!this.followsChanges(preSets)) {
+      return false;
+    }
+    this.lastChange ??= (await CoreUtils.instance.ignoreErrors(this.site.getLocalSiteConfig(LAST_CHANGE, 0))) ?? 0;
+    return expirationTime <= this.lastChange;
+  }
+
+  /** What the site changes rarely, such as its settings, isn't changed from here. */
+  private followsChanges({ updateFrequency }: CoreSiteRequestPreSets): boolean {
+    return updateFrequency !== RARELY;
   }
 
   protected outdateOpenCalls(

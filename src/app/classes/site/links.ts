@@ -71,6 +71,7 @@ export class CoreSiteLinks {
       const { autologinurl, key } = await this.site.write<{ autologinurl?: string; key?: string }>(
         'tool_mobile_get_autologin_key',
         { privatetoken: privateToken },
+        { changesNothing: true },
       );
       // Only a web page: other schemes would run as a part of the app.
       if (!key || !/^https?:\/\//i.test(autologinurl ?? '')) {

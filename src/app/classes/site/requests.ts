@@ -108,7 +108,7 @@ export class CoreSiteRequests {
       return CoreUtils.instance.clone(await answer);
     }
 
-    const outcome = this.answer(call, { method, data, preSets, initialToken, retrying });
+    const outcome = this.answerOfNow(call, { method, data, preSets, initialToken, retrying });
     if (preSets.forceOffline) {
       // It fails where others can still ask the site, so they must not join it.
       return outcome;
@@ -172,6 +172,12 @@ export class CoreSiteRequests {
         responseExpected: preSets.responseExpected,
       },
     };
+  }
+
+  /** Who asked before something was changed gets the answer from after it. The old one will do if need be. */
+  protected async answerOfNow(call: CoreSiteCall, run: RequestRun): Promise<unknown> {
+    const answer = await this.answer(call, run);
+    return call.isOutdated && run.preSets.saveToCache && !run.retrying ? this.retry(run).catch(() => answer) : answer;
   }
 
   protected async answer(call: CoreSiteCall, run: RequestRun): Promise<unknown> {

@@ -40,6 +40,11 @@ export interface CoreSiteRequestPreSets {
   typeExpected?: CoreWSReplyType;
   /** False when the function may answer with nothing. */
   responseExpected?: boolean;
+  /**
+   * For `write`: it only asks, or tells the site what no screen shows, such as a visit or a draft. Anything else makes
+   * older answers expire.
+   */
+  changesNothing?: boolean;
 }
 
 export interface CoreSiteFunction {

@@ -22,12 +22,12 @@ import { CoreNotSentComponent } from '../not-sent/not-sent';
       <ion-card>
         <core-not-sent [refusal]="one.entry.refusal" />
         <div #words>
-          @for (text of one.texts; track $index) {
+          @for (text of one.entry.about.written; track $index) {
             <core-format-text [text]="text" [filter]="false" />
           }
         </div>
         <core-files [files]="one.files" />
-        @if (one.texts.length) {
+        @if (one.entry.about.written.length) {
           <ion-button fill="outline" (click)="copy(words)">{{ 'core.copytoclipboard' | translate }}</ion-button>
         }
         <ion-button fill="clear" color="danger" (click)="discard(one)">{{ 'core.discard' | translate }}</ion-button>
@@ -52,10 +52,10 @@ export class CoreRefusedWorkComponent {
   private readonly work = signal<readonly CoreRefusedWork[]>([]);
   protected readonly shown = computed(() =>
     this.work().filter(
-      ({ courseId, cmId }) =>
-        [courseId, undefined].includes(this.courseId()) &&
-        [cmId, undefined].includes(this.cmId()) &&
-        !this.openModules().includes(cmId ?? 0),
+      ({ entry: { about } }) =>
+        [about.courseId, undefined].includes(this.courseId()) &&
+        [about.cmId, undefined].includes(this.cmId()) &&
+        !this.openModules().includes(about.cmId ?? 0),
     ),
   );
 

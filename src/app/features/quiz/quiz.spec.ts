@@ -226,7 +226,9 @@ describe('a quiz', () => {
     const reason = expect.stringContaining('hidden') as string;
     expect(await AddonModQuizSync.instance.sync(quiz.id)).toEqual({ updated: false, warnings: [reason] });
     expect((await AddonModQuizSync.instance.sync(quiz.id)).warnings).toEqual([]);
-    expect(await getRefusedWork()).toMatchObject([{ courseId: COURSE, texts: ['moon'], entry: { refusal: reason } }]);
+    expect(await getRefusedWork()).toMatchObject([
+      { entry: { refusal: reason, about: { courseId: COURSE, written: ['moon'] } } },
+    ]);
 
     await demo.control({ activity: { id: TIDES, visible: true } });
     await AddonModQuizSync.instance.sync(quiz.id);

@@ -1,11 +1,13 @@
 import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from './outbox';
+import type { CoreSyncPageBlock } from './page-block';
 
 /** Milliseconds that somebody who has just saved is ready to wait for more. */
 const PATIENCE = 10_000;
@@ -26,12 +28,19 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    *
    * Gives whether the site has it now. What the site refuses isn't kept: this fails with its reason, and the form still
    * has all of it. Where it should be kept too, `put` and `sendNow` do the same.
+   *
+   * @param block That of the form. It ends when the device has the change: before, an older version could be sent.
    */
-  async save(change: CoreOutboxChange<Data>, siteId = CoreSites.instance.getCurrentSiteId()): Promise<boolean> {
+  async save(
+    change: CoreOutboxChange<Data>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+    block?: Pick<CoreSyncPageBlock, 'release'>,
+  ): Promise<boolean> {
     // Who sends the same again may only lack the answer: what waits knows that it may have arrived.
     if (!(await this.isWaiting(change, siteId))) {
       await this.outbox.put(change, siteId);
     }
+    block?.release();
     const waiting = await this.sendNow(change, siteId);
     if (waiting?.refusal !== undefined) {
       await this.outbox.giveBack(waiting, change.files, siteId);
@@ -77,8 +86,22 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    * Asked before a change is sent again whose first answer was lost. Where the site can tell, a comment that arrived
    * isn't sent twice.
    */
-  protected async hasArrived(_entry: CoreOutboxEntry<Data>, _siteId: string): Promise<boolean> {
-    return false;
+  protected async hasArrived(entry: CoreOutboxEntry<Data>, siteId: string): Promise<boolean> {
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    return (await this.findSame(entry, options)).some((id) => !entry.known.includes(id));
+  }
+
+  /**
+   * For what people may say twice: the numbers of all on the site that look just like this change. It is also asked
+   * before the first try, so that an earlier comment with the same words isn't taken for this one.
+   */
+  protected async findSame(_entry: CoreOutboxEntry<Data>, _options: CoreReadOptions): Promise<readonly number[]> {
+    return [];
+  }
+
+  /** The site has it, also when only its answer was lost. What follows from that, follows here. */
+  protected async delivered(_entry: CoreOutboxEntry<Data>, _siteId: string): Promise<void> {
+    // Unless something does.
   }
 
   /** Something was sent, or refused, since the site has gone on: cached answers expire here, before any list reloads. */
@@ -135,7 +158,8 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
   private async sendEntry(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<void> {
     try {
       if (!entry.maybeSent || !(await this.hasArrived(entry, siteId))) {
-        await this.outbox.markSending(entry, siteId);
+        const known = entry.maybeSent ? entry.known : await this.findSame(entry, { siteId });
+        await this.outbox.markSending(entry, siteId, known);
         const dropped = await this.send(entry, siteId);
         if (dropped) {
           result.warnings.push(dropped);
@@ -150,6 +174,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       result.warnings.push(await this.getWarning(entry, reason, siteId));
       return;
     }
+    await ignoreErrors(this.delivered(entry, siteId));
     await this.outbox.remove(entry, siteId);
     result.updated = true;
   }

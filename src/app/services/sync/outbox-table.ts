@@ -5,7 +5,7 @@ export const OUTBOX_TABLE = 'outbox';
 /** What users did without a network. It is nowhere else, so it must not be cleared to free space. */
 export const OUTBOX_SCHEMA: SiteDbSchema = {
   name: 'CoreOutbox',
-  version: 1,
+  version: 2,
   tables: [
     {
       name: OUTBOX_TABLE,
@@ -22,11 +22,23 @@ export const OUTBOX_SCHEMA: SiteDbSchema = {
         { name: 'filesId', type: 'TEXT' },
         { name: 'sending', type: 'INTEGER', notNull: true, default: 0 },
         { name: 'refusal', type: 'TEXT' },
+        // Where it belongs, and the words of the user: see `CoreOutboxAbout`.
+        { name: 'about', type: 'TEXT' },
+        // What looked just like it on the site before it was sent.
+        { name: 'known', type: 'TEXT' },
       ],
       // Changes without a key stand beside each other: for the database, no null equals another.
       uniqueKeys: [['outbox', 'item', 'key']],
     },
   ],
+  async migrate(db, oldVersion) {
+    if (oldVersion === 1) {
+      const columns = await db.getRecordsSql<{ name: string }>(`PRAGMA table_info(${OUTBOX_TABLE})`);
+      for (const name of ['about', 'known'].filter((one) => !columns.some((column) => column.name === one))) {
+        await db.execute(`ALTER TABLE ${OUTBOX_TABLE} ADD COLUMN ${name} TEXT`);
+      }
+    }
+  },
 };
 
 export function initCoreOutboxDB(): void {

@@ -8,6 +8,8 @@ import { signIn } from '@testing/signed-in';
 import { outboxJob } from './job';
 import { CoreOutbox, CoreOutboxEntry, CoreUnsendableError } from './outbox';
 import { CoreOutboxSync } from './outbox-sync';
+import { OUTBOX_SCHEMA, OUTBOX_TABLE } from './outbox-table';
+import { getRefusedWork } from './refused-work';
 
 interface Tick {
   completed: boolean;
@@ -19,7 +21,9 @@ const COURSE = 2;
 
 /** The smallest feature that works offline: activities ticked off by hand, by course. */
 class TickSync extends CoreOutboxSync<Tick> {
-  arrived = false;
+  /** The ticks on the site that look like the one that is sent. */
+  same: number[] = [];
+  readonly deliveries: string[] = [];
   expired = 0;
 
   constructor() {
@@ -35,8 +39,12 @@ class TickSync extends CoreOutboxSync<Tick> {
     await site.write(TICK, { cmid: Number(key), ...data });
   }
 
-  protected override async hasArrived(): Promise<boolean> {
-    return this.arrived;
+  protected override async findSame(): Promise<number[]> {
+    return this.same;
+  }
+
+  protected override async delivered({ key = '' }: CoreOutboxEntry<Tick>): Promise<void> {
+    this.deliveries.push(key);
   }
 
   protected override async invalidate(): Promise<void> {
@@ -59,7 +67,8 @@ describe('work that waits to be sent', () => {
     await demo.control({ clearRequests: true });
   });
 
-  const tick = (key: number, completed = true) => outbox.put({ item: COURSE, key, data: { completed } });
+  const about = { written: [] };
+  const tick = (key: number, completed = true) => outbox.put({ item: COURSE, key, data: { completed }, about });
   const sentTicks = async () =>
     (await demo.requests()).filter(({ functions }) => functions.some(({ name }) => name === TICK)).length;
   const waiting = async () => (await outbox.list(COURSE)).map(({ key, refusal }) => [key, refusal]);
@@ -128,16 +137,28 @@ describe('work that waits to be sent', () => {
     expect(await waiting()).toEqual([[String(209), undefined]]);
     const sent = await sentTicks();
 
-    sync.arrived = true;
+    sync.same = [1];
     expect(await sync.sync(COURSE)).toEqual({ updated: true, warnings: [] });
     expect(await sentTicks()).toBe(sent);
     expect(await waiting()).toEqual([]);
+    expect(sync.deliveries).toEqual(['209']);
+  });
+
+  it('is sent again when the site only has an earlier one that looks the same', async () => {
+    sync.same = [1];
+    await demo.control({ faults: [{ kind: 'refuse', function: TICK }] });
+    await tick(209);
+    await expect(sync.sync(COURSE)).rejects.toThrow();
+    const sent = await sentTicks();
+    expect(await sync.sync(COURSE)).toEqual({ updated: true, warnings: [] });
+    expect(await sentTicks()).toBeGreaterThan(sent);
   });
 
   it('is known to have arrived at once, when only the answer to who saves it got lost', async () => {
     await demo.control({ faults: [{ kind: 'lost', function: TICK }] });
-    sync.arrived = true;
-    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true } })).toBe(true);
+    const findSame = vi.spyOn(sync as unknown as { findSame(): Promise<number[]> }, 'findSame');
+    findSame.mockResolvedValueOnce([]).mockResolvedValue([1]);
+    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about })).toBe(true);
   });
 
   it('without a network nothing is tried, and with nothing to send nothing fails', async () => {
@@ -169,18 +190,34 @@ describe('work that waits to be sent', () => {
   });
 
   it('is written together with the local change or not at all', async () => {
-    const broken = outbox.put({ item: 1, data: { completed: true } }, siteId, ['INSERT INTO nowhere VALUES (1)']);
+    const broken = outbox.put({ item: 1, data: { completed: true }, about }, siteId, [
+      'INSERT INTO nowhere VALUES (1)',
+    ]);
     await expect(broken).rejects.toThrow();
     expect(await outbox.has()).toBe(false);
+  });
+
+  it('keeps the words of changes that have waited since before these said what they are about', async () => {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    await db.executeBatch([
+      `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN about`,
+      `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN known`,
+      `INSERT INTO ${OUTBOX_TABLE} (outbox, item, data, time, files, refusal)
+        VALUES ('Ticks', '1', '{"reply":{"id":5,"message":"<p>Mine</p>"}}', 1, '[]', 'No')`,
+    ]);
+    await OUTBOX_SCHEMA.migrate?.(db, 1, siteId);
+    await OUTBOX_SCHEMA.migrate?.(db, 1, siteId);
+    const [{ entry }] = await getRefusedWork();
+    expect(entry).toMatchObject({ about: { written: ['<p>Mine</p>'] }, known: [], refusal: 'No' });
   });
 
   it('keeps its files for as long as it waits, and says when one is gone', async () => {
     const data = { completed: true };
     const pick = (name: string) => CoreFile.instance.writeFile(`tmp/picked/${name}`, name);
     const first = [await pick('first.txt')];
-    await outbox.put({ item: 1, key: 'report', data, files: first });
+    await outbox.put({ item: 1, key: 'report', data, about, files: first });
     const [sent] = await outbox.list(1);
-    await outbox.put({ item: 1, key: 'report', data, files: [...first, await pick('second.txt')] });
+    await outbox.put({ item: 1, key: 'report', data, about, files: [...first, await pick('second.txt')] });
     await CoreFile.instance.clearTmpFolder();
 
     // The first version was on its way when the second one was stored.
@@ -198,7 +235,7 @@ describe('work that waits to be sent', () => {
 
   it('changes no files unless it is about them, and can take the last one off the site', async () => {
     const stored = async (files?: DeviceFileEntry[]) => {
-      await outbox.put({ item: 1, key: 'report', data: { completed: true }, files });
+      await outbox.put({ item: 1, key: 'report', data: { completed: true }, about, files });
       const [entry] = await outbox.list(1);
       return [entry.files.length, await outbox.uploadFiles(entry, siteId)];
     };
@@ -213,9 +250,9 @@ describe('work that waits to be sent', () => {
   it('what the site refuses while its form is open leaves the form all its files', async () => {
     await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'No' } }] });
     const files = [await CoreFile.instance.writeFile('tmp/picked/report.txt', 'all of it')];
-    await expect(sync.save({ item: COURSE, key: 209, data: { completed: true }, files })).rejects.toThrow('No');
+    await expect(sync.save({ item: COURSE, key: 209, data: { completed: true }, about, files })).rejects.toThrow('No');
     expect(await outbox.has()).toBe(false);
-    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, files })).toBe(true);
+    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about, files })).toBe(true);
   });
 
   it('isn’t taken for refused when the session has expired', async () => {

@@ -11,6 +11,14 @@ import { OUTBOX_TABLE } from './outbox-table';
 /** Rises when a site has refused something, and when that is sent again or gone. */
 export const refusals = signal(0);
 
+/** Where a change belongs, and what of it only the user can say again: shown when the site doesn't take it. */
+export interface CoreOutboxAbout {
+  courseId?: number;
+  cmId?: number;
+  /** HTML. Escape what was typed as plain text. */
+  written: readonly string[];
+}
+
 /** What the user did, for the outbox to keep. */
 export interface CoreOutboxChange<Data> {
   /** What is synchronised in one go: a course, a forum, a discussion. */
@@ -19,6 +27,7 @@ export interface CoreOutboxChange<Data> {
   key?: string | number;
   /** Kept as JSON. */
   data: Data;
+  about: CoreOutboxAbout;
   /**
    * The files of its form. From now on they are kept on the device, for as long as the change. An empty list takes away
    * those on the site. Without a list nothing changes: the files of the change that this one replaces go on with it, and
@@ -33,6 +42,7 @@ export interface CoreOutboxEntry<Data> {
   readonly item: string;
   readonly key?: string;
   readonly data: Data;
+  readonly about: CoreOutboxAbout;
   /** When the user did it, in ms. */
   readonly time: number;
   /** See `getFiles` and `uploadFiles`. */
@@ -40,6 +50,8 @@ export interface CoreOutboxEntry<Data> {
   readonly filesId?: string;
   /** It was sent, but no answer came: the site may have it. */
   readonly maybeSent: boolean;
+  /** The numbers of what looked just like it on the site before it was sent. */
+  readonly known: readonly number[];
   /** Why the site refused it. It isn't sent again until the user decides. */
   readonly refusal?: string;
 }
@@ -60,6 +72,8 @@ interface OutboxRow {
   filesId: string | null;
   sending: number;
   refusal: string | null;
+  about: string | null;
+  known: string | null;
 }
 
 /** The work of one feature that waits to be sent, in the database of each site. Sites are the current one by default. */
@@ -74,7 +88,7 @@ export class CoreOutbox<Data extends object> {
    * something that is never sent, or the reverse.
    */
   put(
-    { item, key, data, files }: CoreOutboxChange<Data>,
+    { item, key, data, about, files }: CoreOutboxChange<Data>,
     siteId = CoreSites.instance.getCurrentSiteId(),
     alongside: readonly SQLiteDBBatchStatement[] = [],
   ): Promise<void> {
@@ -88,6 +102,7 @@ export class CoreOutbox<Data extends object> {
           item: String(item),
           key: key === undefined ? null : String(key),
           data: JSON.stringify(data),
+          about: JSON.stringify(about),
           time: Date.now(),
           files: JSON.stringify(kept),
           filesId: filesId ?? null,
@@ -109,10 +124,12 @@ export class CoreOutbox<Data extends object> {
       item: row.item,
       key: row.key ?? undefined,
       data: JSON.parse(row.data) as Data,
+      about: row.about ? (JSON.parse(row.about) as CoreOutboxAbout) : wordsIn(row.data),
       time: row.time,
       files: JSON.parse(row.files) as CoreUnsentFile[],
       filesId: row.filesId ?? undefined,
       maybeSent: !!row.sending,
+      known: JSON.parse(row.known ?? '[]') as number[],
       refusal: row.refusal ?? undefined,
     }));
   }
@@ -197,9 +214,13 @@ export class CoreOutbox<Data extends object> {
   }
 
   /** Called before an entry is sent: should the app end before the answer, the next try can ask whether it arrived. */
-  async markSending({ id }: CoreOutboxEntry<Data>, siteId?: string): Promise<void> {
+  async markSending(
+    { id }: CoreOutboxEntry<Data>,
+    siteId?: string,
+    known: CoreOutboxEntry<Data>['known'] = [],
+  ): Promise<void> {
     const db = await CoreSites.instance.getSiteDb(siteId);
-    await db.updateRecords(OUTBOX_TABLE, { sending: 1 }, { id });
+    await db.updateRecords(OUTBOX_TABLE, { sending: 1, known: JSON.stringify(known) }, { id });
   }
 
   async markRefused({ id }: CoreOutboxEntry<Data>, refusal: string, siteId?: string): Promise<void> {
@@ -211,6 +232,18 @@ export class CoreOutbox<Data extends object> {
   private ownerOfFiles(filesId: string, siteId: string): CoreUnsentItem {
     return { component: this.name, id: filesId, siteId };
   }
+}
+
+/** What has waited since before changes said what they are about: every text that can be words. */
+function wordsIn(data: string): CoreOutboxAbout {
+  const written: string[] = [];
+  JSON.parse(data, (_, value: unknown) => {
+    if (typeof value === 'string' && /[\s<]/.test(value)) {
+      written.push(value);
+    }
+    return value;
+  });
+  return { written };
 }
 
 function newId(): string {

@@ -14,6 +14,7 @@ import {
   formatAsPlain,
   formatHtmlLines,
   highlightText,
+  plainToHtml,
   removeSpecialCharactersForFiles,
   shortenText,
   ucFirst,
@@ -71,6 +72,7 @@ export class CoreTextUtilsProvider {
   readonly decodeURIComponent = safeDecodeURIComponent;
 
   readonly formatHtmlLines = formatHtmlLines;
+  readonly plainToHtml = plainToHtml;
   readonly buildMessage = buildMessage;
   readonly shortenText = shortenText;
   readonly highlightText = highlightText;

@@ -53,7 +53,8 @@ export async function changeCompletion(
   }
 
   // Also back to what the site knows: it may have got a mark whose answer was lost.
-  await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed } }, siteId);
+  const about = { courseId, cmId, written: [] };
+  await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed }, about }, siteId);
   return { ...changed, offline: true };
 }
 

@@ -19,7 +19,7 @@ export interface CoreCourseStatusChangedData {
   status: CoreDownloadStatus;
 }
 
-/** What `CoreEvents.COMPLETION_MODULE_VIEWED` carries. */
+/** What `CoreEvents.MODULE_CHANGED` and `COMPLETION_MODULE_VIEWED` carry. */
 export interface CoreCourseModuleViewedData {
   courseId: number;
   cmId: number;
@@ -151,14 +151,17 @@ export class CoreCourseProvider {
   /** Tells the site that the user opened a course. */
   async logCourseView(courseId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('core_course_view_course', { courseid: courseId });
+    await site.write('core_course_view_course', { courseid: courseId }, { changesNothing: true });
   }
 
-  /** The user did something for which a module may count as done, and others may open: handed in work, voted ... */
+  /**
+   * The user did something in a module, for which it may count as done, and others may open: handed in work, voted ...
+   * Its course and its own screen read it again.
+   */
   async moduleMayBeDone(courseId: number, cmId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
     await this.invalidateSections(courseId, siteId);
     const data: CoreCourseModuleViewedData = { courseId, cmId };
-    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
+    CoreEvents.trigger(CoreEvents.MODULE_CHANGED, data, siteId);
   }
 
   // Courses on the device

@@ -57,7 +57,7 @@ export class CoreCoursesHelperProvider {
           now.siteId === siteId ? { siteId, byId: new Map(now.byId).set(courseId, status) } : now,
         ),
     );
-    CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, () => this.outdate());
+    CoreEvents.onMultiple([CoreEvents.COMPLETION_MODULE_VIEWED, CoreEvents.MODULE_CHANGED], () => this.outdate());
     CoreEvents.on<CoreMyCoursesChangedData & { siteId?: string }>(
       CoreCoursesProvider.EVENT_MY_COURSES_CHANGED,
       ({ siteId, joined }) => {

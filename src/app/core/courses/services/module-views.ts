@@ -52,7 +52,7 @@ export class CoreCourseViewsSyncProvider extends CoreOutboxSync<ModuleView> {
     } catch {
       const key = `${cmId} ${JSON.stringify(args)}`;
       // The account may be gone by now: then nobody is waiting for it.
-      await ignoreErrors(moduleViewsOutbox.put({ item: courseId, key, data: view }, siteId));
+      await ignoreErrors(moduleViewsOutbox.put({ item: courseId, key, data: view, about: { written: [] } }, siteId));
     }
   }
 
@@ -68,18 +68,17 @@ export class CoreCourseViewsSyncProvider extends CoreOutboxSync<ModuleView> {
   private async tell({ method, args, cmId, mayComplete }: ModuleView, courseId: number, siteId: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     try {
-      await site.write(method, args);
+      await site.write(method, args, { changesNothing: true });
     } catch (error) {
       if (!isWebServiceError(error)) {
         throw error;
       }
       return;
     }
+    const data: CoreCourseModuleViewedData = { courseId, cmId };
+    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
     if (mayComplete) {
       await CoreCourse.instance.moduleMayBeDone(courseId, cmId, siteId);
-    } else {
-      const data: CoreCourseModuleViewedData = { courseId, cmId };
-      CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
     }
   }
 }

@@ -78,7 +78,15 @@ export class AddonModAssignOfflineProvider {
     data: AddonModAssignChange,
     files?: CoreFileUploaderFile[],
   ): CoreOutboxChange<AddonModAssignChange> {
-    return { item: assignId, key: data.kind === 'grade' ? gradeKey(data.userId) : SUBMISSION, data, files };
+    const { courseId } = data;
+    const cmId = data.kind === 'submission' ? data.cmId : undefined;
+    return {
+      item: assignId,
+      key: data.kind === 'grade' ? gradeKey(data.userId) : SUBMISSION,
+      data,
+      about: { courseId, cmId, written: textsOf(data).filter(Boolean) },
+      files,
+    };
   }
 
   getFiles(pending: CoreOutboxEntry<AddonModAssignChange>, siteId?: string): Promise<CoreFileUploaderFile[]> {
@@ -97,6 +105,14 @@ export class AddonModAssignOfflineProvider {
   ): Promise<AddonModAssignPending<Change> | undefined> {
     return (await ASSIGN_OUTBOX.get(assignId, key, siteId)) as AddonModAssignPending<Change> | undefined;
   }
+}
+
+/** Those that only the user can say again. */
+function textsOf(data: AddonModAssignChange): string[] {
+  if (data.kind === 'grade') {
+    return [data.form['assignfeedbackcomments_editor[text]']];
+  }
+  return Object.values(data.plugindata).map((part) => (part as { text?: string } | null)?.text ?? '');
 }
 
 export class AddonModAssignOffline extends makeSingleton(AddonModAssignOfflineProvider) {}

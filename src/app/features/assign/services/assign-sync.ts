@@ -1,12 +1,11 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
-import { CoreCourse } from '@/core/courses/services/course';
+import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { CoreGradesHelper } from '@/features/grades';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
-import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -38,7 +37,7 @@ type Entry = CoreOutboxEntry<AddonModAssignChange>;
 
 /** Sends submissions and grades, each once, and only over what the user has seen. */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignChange> {
+export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModAssignChange> {
   static readonly AUTO_SYNCED = 'addon_mod_assign_auto_synced';
   /** Raised by the screen that synchronised, which names itself in `context`. */
   static readonly MANUAL_SYNCED = 'addon_mod_assign_manual_synced';
@@ -113,6 +112,10 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     return this.sendNow(change, siteId);
   }
 
+  protected placeOf({ data }: Entry): { courseId: number; cmId: number } | undefined {
+    return data.kind === 'submission' ? data : undefined;
+  }
+
   protected getEventData(item: string): object {
     return { assignId: Number(item) };
   }
@@ -149,7 +152,6 @@ export class AddonModAssignSyncProvider extends CoreOutboxSync<AddonModAssignCha
     const draftId = await this.outbox.uploadFiles(entry, siteId);
     const files = draftId !== undefined && data.filesPart ? { [data.filesPart]: draftId } : {};
     await AddonModAssign.instance.saveSubmission(assignId, { ...data.plugindata, ...files }, siteId);
-    await ignoreErrors(CoreCourse.instance.moduleMayBeDone(data.courseId, data.cmId, siteId));
   }
 
   protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {

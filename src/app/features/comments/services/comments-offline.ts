@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreCommentsItem, commentsItemKey } from './comments-item';
 
@@ -54,11 +55,17 @@ export class CoreCommentsOfflineProvider {
 export class CoreCommentsOffline extends makeSingleton(CoreCommentsOfflineProvider) {}
 
 export function additionTo(item: CoreCommentsItem, content: string) {
-  return { item: commentsItemKey(item), key: NEW_COMMENT, data: { add: content } };
+  const about = { written: [CoreTextUtils.instance.plainToHtml(content)] };
+  return { item: commentsItemKey(item), key: NEW_COMMENT, data: { add: content }, about };
 }
 
 export function deletionFrom(item: CoreCommentsItem, commentId: number) {
-  return { item: commentsItemKey(item), key: deletionOf(commentId), data: { delete: commentId } };
+  return {
+    item: commentsItemKey(item),
+    key: deletionOf(commentId),
+    data: { delete: commentId },
+    about: { written: [] },
+  };
 }
 
 function deletionOf(commentId: number): string {

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -9,9 +9,6 @@ import { makeSingleton } from '@/singletons/singleton';
 import { CoreComments, CoreCommentsProvider } from './comments';
 import { readCommentsItemKey, toSiteItem } from './comments-item';
 import { COMMENTS_OUTBOX, CoreCommentsChange, CoreCommentsEntry } from './comments-offline';
-
-/** The clocks of device and site may differ, in seconds. */
-const CLOCK_TOLERANCE = 600;
 
 /** Sends what was written and deleted. */
 @Injectable({ providedIn: 'root' })
@@ -46,20 +43,15 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
   }
 
   /** The latest comments tell. */
-  protected override async hasArrived({ item, data, time }: CoreCommentsEntry, siteId: string): Promise<boolean> {
+  protected override async findSame({ item, data }: CoreCommentsEntry, options: CoreReadOptions): Promise<number[]> {
     if (!('add' in data)) {
-      return false;
+      return [];
     }
-    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
     const { comments } = await CoreComments.instance.getComments(readCommentsItemKey(item), 0, options);
-    const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+    const userId = (await CoreSites.instance.getSite(options.siteId)).getUserId();
     const text = withoutSpace(data.add);
-    return comments.some(
-      (comment) =>
-        comment.userid === userId &&
-        comment.timecreated > time / 1000 - CLOCK_TOLERANCE &&
-        withoutSpace(CoreTextUtils.instance.decodeHTMLEntities(comment.content)) === text,
-    );
+    const wordsOf = (html: string): string => withoutSpace(CoreTextUtils.instance.decodeHTMLEntities(html));
+    return comments.filter(({ userid, content }) => userid === userId && wordsOf(content) === text).map(({ id }) => id);
   }
 
   protected override async invalidate(item: string, siteId: string): Promise<void> {

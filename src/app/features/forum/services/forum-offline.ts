@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
-import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreSync } from '@/singletons/companions';
+import { CoreOutbox, CoreOutboxAbout, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreSync, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModForumProvider } from './forum';
 
@@ -127,7 +127,14 @@ export function discussionChange(
   discussion: AddonModForumOfflineDiscussion,
   files?: CoreOutboxChange<AddonModForumChange>['files'],
 ): CoreOutboxChange<AddonModForumChange> {
-  return { item: newDiscussionsOf(discussion.forumId), key: discussion.timecreated, data: { discussion }, files };
+  const about = aboutPost(discussion);
+  return {
+    item: newDiscussionsOf(discussion.forumId),
+    key: discussion.timecreated,
+    data: { discussion },
+    about,
+    files,
+  };
 }
 
 /** A later one to the same post takes the place of a reply. */
@@ -135,5 +142,15 @@ export function replyChange(
   reply: AddonModForumOfflineReply,
   files?: CoreOutboxChange<AddonModForumChange>['files'],
 ): CoreOutboxChange<AddonModForumChange> {
-  return { item: repliesOf(reply.forumId, reply.discussionId), key: reply.postId, data: { reply }, files };
+  const about = aboutPost(reply);
+  return { item: repliesOf(reply.forumId, reply.discussionId), key: reply.postId, data: { reply }, about, files };
+}
+
+function aboutPost({
+  courseId,
+  cmId,
+  subject,
+  message,
+}: Place & { subject: string; message: string }): CoreOutboxAbout {
+  return { courseId, cmId, written: [CoreTextUtils.instance.escapeHTML(subject), message] };
 }

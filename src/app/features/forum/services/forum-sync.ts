@@ -1,10 +1,10 @@
 import { Injectable } from '@angular/core';
 import { CoreRatingSync } from '@/features/rating';
 import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
+import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreOutboxSync } from '@/services/sync/outbox-sync';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -25,7 +25,7 @@ import type { AddonModForumPost, AddonModForumSyncedEventData } from './forum-re
 
 /** Sends what people wrote in forums. */
 @Injectable({ providedIn: 'root' })
-export class AddonModForumSyncProvider extends CoreOutboxSync<AddonModForumChange> {
+export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModForumChange> {
   /** Something was sent that nobody had asked for. Carries an `AddonModForumSyncedEventData`, like the next one. */
   static readonly AUTO_SYNCED = 'addon_mod_forum_auto_synced';
   /** A screen has synchronised. */
@@ -67,6 +67,10 @@ export class AddonModForumSyncProvider extends CoreOutboxSync<AddonModForumChang
     return ids;
   }
 
+  protected placeOf({ data }: CoreOutboxEntry<AddonModForumChange>): { courseId: number; cmId: number } {
+    return 'reply' in data ? data.reply : data.discussion;
+  }
+
   protected async getEventData(item: string, siteId: string): Promise<AddonModForumSyncedEventData> {
     return { ...placeOfItem(item), userId: (await CoreSites.instance.getSite(siteId)).getUserId() };
   }
@@ -93,11 +97,11 @@ export class AddonModForumSyncProvider extends CoreOutboxSync<AddonModForumChang
     }
   }
 
-  protected override async hasArrived(
+  protected override async findSame(
     { data }: CoreOutboxEntry<AddonModForumChange>,
-    siteId: string,
-  ): Promise<boolean> {
-    return 'reply' in data && hasReply(data.reply, siteId);
+    options: CoreReadOptions,
+  ): Promise<number[]> {
+    return 'reply' in data ? findReplies(data.reply, options) : [];
   }
 
   protected override async invalidate(item: string, siteId: string): Promise<void> {
@@ -172,10 +176,10 @@ async function inTurn(
 
 // An answer was lost: the same words by the same person at the same place are those that it was about.
 
-async function hasReply(reply: AddonModForumOfflineReply, siteId: string): Promise<boolean> {
-  const posts = await readPosts(reply.discussionId, reply, siteId);
-  const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
-  return posts.some((post) => post.parentid === reply.postId && isThePost(post, reply, userId));
+async function findReplies(reply: AddonModForumOfflineReply, options: CoreReadOptions): Promise<number[]> {
+  const posts = await readPosts(reply.discussionId, reply, options);
+  const userId = (await CoreSites.instance.getSite(options.siteId)).getUserId();
+  return posts.filter((post) => post.parentid === reply.postId && isThePost(post, reply, userId)).map(({ id }) => id);
 }
 
 async function findDiscussion(written: AddonModForumOfflineDiscussion, siteId: string): Promise<number | undefined> {
@@ -185,7 +189,7 @@ async function findDiscussion(written: AddonModForumOfflineDiscussion, siteId: s
   const { discussions } = await AddonModForum.instance.getDiscussions(forum, NEWEST_FIRST, 0, options);
   for (const { discussion, groupid, userid } of discussions) {
     const isOwn = userid === userId && (written.groupId <= 0 || groupid === written.groupId);
-    const [first] = isOwn ? await readPosts(discussion, written, siteId) : [];
+    const [first] = isOwn ? await readPosts(discussion, written, options) : [];
     if (first && isThePost(first, written, userId)) {
       return discussion;
     }
@@ -196,9 +200,8 @@ async function findDiscussion(written: AddonModForumOfflineDiscussion, siteId: s
 async function readPosts(
   discussionId: number,
   { forumId, cmId }: { forumId: number; cmId: number },
-  siteId: string,
+  options: CoreReadOptions,
 ): Promise<AddonModForumPost[]> {
-  const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
   return (await AddonModForum.instance.getDiscussionPosts(discussionId, { id: forumId, cmid: cmId }, options)).posts;
 }
 

@@ -325,7 +325,7 @@ export class AddonModForumProvider {
   /** The user has read a discussion: its posts aren't new any more. */
   async logDiscussionView(discussionId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('mod_forum_view_forum_discussion', { discussionid: discussionId });
+    await site.write('mod_forum_view_forum_discussion', { discussionid: discussionId }, { changesNothing: true });
   }
 
   // What the next read asks the site for again

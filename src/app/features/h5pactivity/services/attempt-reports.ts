@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreCourse } from '@/core/courses/services/course';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { CoreSites } from '@/singletons/companions';
@@ -19,9 +20,6 @@ interface AttemptReport {
 /** Attempts that the site doesn't know yet, by the context of the content. */
 export const ATTEMPTS_OUTBOX = new CoreOutbox<AttemptReport>('AddonModH5PActivity');
 
-/** The clocks of a site and a device differ. */
-const CLOCKS_DIFFER_MS = 120_000;
-
 /** Tells the site of attempts that were made in the app. */
 @Injectable({ providedIn: 'root' })
 export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptReport> {
@@ -39,7 +37,7 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
   async report(contextId: number, component: string, reported: unknown, siteId: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const statements = readStatements(reported, site.getURL(), site.getUserId(), contextId);
-    const change = { item: contextId, data: { component, statements } };
+    const change = { item: contextId, data: { component, statements }, about: { written: [] } };
     await this.outbox.put(change, siteId);
     await this.sendNow(change, siteId);
   }
@@ -54,33 +52,31 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
     return isRecorded ? undefined : Translate.instance.instant('addon.mod_h5pactivity.errorsaveattempt');
   }
 
-  /** The site may have it: then one of the newest attempts has the same result. */
-  protected override async hasArrived(
-    { item, data, time }: CoreOutboxEntry<AttemptReport>,
-    siteId: string,
-  ): Promise<boolean> {
+  /** Attempts with the same result. */
+  protected override async findSame(
+    { item, data }: CoreOutboxEntry<AttemptReport>,
+    { siteId = CoreSites.instance.getCurrentSiteId(), readingStrategy }: CoreReadOptions,
+  ): Promise<number[]> {
     const activity = await this.find(item, siteId);
     if (!activity) {
-      return false;
+      return [];
     }
-    await AddonModH5PActivity.instance.invalidateAttempts(activity.coursemodule, siteId);
     const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
     const { attempts = [] } = await AddonModH5PActivity.instance.getUserAttempts(activity.id, {
       cmId: activity.coursemodule,
       userId,
       siteId,
+      readingStrategy,
     });
     const score = data.statements[0].result?.score;
-    return attempts.some(
-      ({ timecreated, rawscore, maxscore }) =>
-        timecreated > time - CLOCKS_DIFFER_MS && rawscore === score?.raw && maxscore === score?.max,
-    );
+    return attempts
+      .filter(({ rawscore, maxscore }) => rawscore === score?.raw && maxscore === score?.max)
+      .map(({ id }) => id);
   }
 
   protected override async invalidate(item: string, siteId: string): Promise<void> {
     const activity = await this.find(item, siteId);
     if (activity) {
-      await AddonModH5PActivity.instance.invalidateAttempts(activity.coursemodule, siteId);
       await CoreCourse.instance.moduleMayBeDone(activity.course, activity.coursemodule, siteId);
     }
   }

@@ -33,7 +33,7 @@ export class AddonModLtiProvider {
 
   async getLaunch(id: number): Promise<AddonModLtiLaunch> {
     const site = await CoreSites.instance.getSite();
-    return site.write<AddonModLtiLaunch>('mod_lti_get_tool_launch_data', { toolid: id });
+    return site.write<AddonModLtiLaunch>('mod_lti_get_tool_launch_data', { toolid: id }, { changesNothing: true });
   }
 
   /** Opens the tool in a window of its own. Call it within a tap, or the browser allows no window. */

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreOutbox, CoreOutboxChange } from '@/services/sync/outbox';
+import { CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonNotesPublishState } from './notes';
 
@@ -82,9 +83,10 @@ export class AddonNotesOfflineProvider {
 export class AddonNotesOffline extends makeSingleton(AddonNotesOfflineProvider) {}
 
 export function additionTo(courseId: number, note: AddonNotesNewNote): CoreOutboxChange<AddonNotesChange> {
-  return { item: courseId, data: { add: note } };
+  const about = { courseId, written: [CoreTextUtils.instance.plainToHtml(note.text)] };
+  return { item: courseId, data: { add: note }, about };
 }
 
 export function deletionFrom(courseId: number, noteId: number, userId?: number): CoreOutboxChange<AddonNotesChange> {
-  return { item: courseId, key: `delete${noteId}`, data: { delete: noteId, userId } };
+  return { item: courseId, key: `delete${noteId}`, data: { delete: noteId, userId }, about: { courseId, written: [] } };
 }

@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import { CoreCourses } from '@/core/courses/services/courses';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
-import type { CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
@@ -11,9 +11,6 @@ import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonNotes } from './notes';
 import { AddonNotesChange, NOTES_OUTBOX } from './notes-offline';
-
-/** The clocks of device and site may differ, in seconds. */
-const CLOCK_TOLERANCE = 600;
 
 /** Sends the notes of a course that were written and deleted. */
 @Injectable({ providedIn: 'root' })
@@ -41,14 +38,15 @@ export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
         userid: userId,
         publishstate: publishState,
         courseid: Number(item),
-        text: toHtml(text),
+        text: CoreTextUtils.instance.plainToHtml(text),
         format: 1,
       };
       const [reply] = await site.write<{ noteid: number; errormessage?: string }[]>('core_notes_create_notes', {
         notes: [note],
       });
       if (reply?.noteid === -1) {
-        throw new CoreWSError({ message: reply.errormessage });
+        // The site gives no code with it, and would say so again.
+        throw new CoreUnsendableError(reply.errormessage);
       }
       return;
     }
@@ -61,23 +59,20 @@ export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
     }
   }
 
-  protected override async hasArrived(
-    { item, data, time }: CoreOutboxEntry<AddonNotesChange>,
-    siteId: string,
-  ): Promise<boolean> {
+  protected override async findSame(
+    { item, data }: CoreOutboxEntry<AddonNotesChange>,
+    options: CoreReadOptions,
+  ): Promise<number[]> {
     if (!('add' in data)) {
-      return false;
+      return [];
     }
     const { userId, publishState, text } = data.add;
-    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
     const notes = await AddonNotes.instance.getNotes(Number(item), userId, options);
-    const author = (await CoreSites.instance.getSite(siteId)).getUserId();
-    return notes[publishState].some(
-      ({ usermodified, lastmodified = 0, content }) =>
-        usermodified === author &&
-        lastmodified > time / 1000 - CLOCK_TOLERANCE &&
-        withoutSpace(content) === withoutSpace(toHtml(text)),
-    );
+    const author = (await CoreSites.instance.getSite(options.siteId)).getUserId();
+    const words = withoutSpace(CoreTextUtils.instance.plainToHtml(text));
+    return notes[publishState]
+      .filter(({ usermodified, content }) => usermodified === author && withoutSpace(content) === words)
+      .map(({ id }) => id);
   }
 
   protected override invalidate(item: string, siteId: string): Promise<void> {
@@ -95,10 +90,6 @@ export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
 }
 
 export class AddonNotesSync extends makeSingleton(AddonNotesSyncProvider) {}
-
-function toHtml(text: string): string {
-  return CoreTextUtils.instance.formatHtmlLines(CoreTextUtils.instance.escapeHTML(text));
-}
 
 /** The site cleans texts in its own way. */
 function withoutSpace(html: string): string {

@@ -148,9 +148,9 @@ export class AddonPushNotificationsProvider {
     if (known) {
       // Else the user would see this device twice, and one of them dead.
       const { uuid, appid } = JSON.parse(known) as Registration;
-      await site.write('core_user_remove_user_device', { uuid, appid });
+      await site.write('core_user_remove_user_device', { uuid, appid }, { changesNothing: true });
     }
-    await site.write('core_user_add_user_device', this.describeDevice());
+    await site.write('core_user_add_user_device', this.describeDevice(), { changesNothing: true });
     await site.setLocalSiteConfig(REGISTRATION, registration);
   }
 

@@ -95,10 +95,10 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     }
     const place = await ignoreErrors(CoreCourse.instance.getModulePlaceByInstance('quiz', quizId, siteId));
     const written = answers.flatMap((own) =>
-      Object.entries(own).flatMap(([name, text]) => (isAnswered(name, text) && /\D/.test(text) ? { text } : [])),
+      Object.entries(own).flatMap(([name, text]) => (isAnswered(name, text) && /\D/.test(text) ? text : [])),
     );
-    const data = { courseId: attempts[0].courseid, cmId: place?.cmId, written };
-    await SHUT_OUT.put({ item: quizId, key: quizId, data }, siteId);
+    const about = { courseId: attempts[0].courseid, cmId: place?.cmId, written };
+    await SHUT_OUT.put({ item: quizId, key: quizId, data: {}, about }, siteId);
     await SHUT_OUT.markRefused((await SHUT_OUT.get(quizId, quizId, siteId))!, refusal, siteId);
     await site.setLocalSiteConfig(shownName(quizId), shown);
     return true;

@@ -202,11 +202,8 @@ export class AddonModQuizProvider {
   /** The page on which an attempt goes on later. */
   async viewAttempt(attemptId: number, page: number, preflightData: AddonModQuizPreflightData): Promise<void> {
     const site = await CoreSites.instance.getSite();
-    await site.write('mod_quiz_view_attempt', {
-      attemptid: attemptId,
-      page,
-      preflightdata: pairs(preflightData),
-    });
+    const args = { attemptid: attemptId, page, preflightdata: pairs(preflightData) };
+    await site.write('mod_quiz_view_attempt', args, { changesNothing: true });
   }
 
   /** Keeps answers while the user is still at them. */
@@ -225,6 +222,8 @@ export class AddonModQuizProvider {
     const { status, warnings } = await site.write<{ status: boolean; warnings?: SiteWarning[] }>(
       'mod_quiz_save_attempt',
       { attemptid: attempt.id, data: pairs(answers), preflightdata: pairs(preflightData) },
+      // A draft: what follows from the answers, follows when they are handed in.
+      { changesNothing: true },
     );
     if (!status) {
       throw new CoreWSError(

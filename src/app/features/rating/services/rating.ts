@@ -35,7 +35,7 @@ export class CoreRatingProvider {
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<boolean> {
     const wasSent = await CoreRatingSync.instance.save(
-      { item: itemSetKey(set), key: change.itemId, data: change },
+      { item: itemSetKey(set), key: change.itemId, data: change, about: { cmId: set.instanceId, written: [] } },
       siteId,
     );
     if (!wasSent) {

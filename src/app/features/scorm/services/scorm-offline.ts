@@ -86,7 +86,8 @@ export class AddonModScormOfflineProvider {
   private put({ scorm, attempt, siteId }: AddonModScormPlace, payload: Payload, key?: string): Promise<void> {
     const { id, course, coursemodule } = scorm;
     const data = { ...payload, attempt, cmId: coursemodule, courseId: course } as AddonModScormUnsent;
-    return this.outbox.put({ item: id, key, data }, siteId);
+    const about = { courseId: course, cmId: coursemodule, written: [] };
+    return this.outbox.put({ item: id, key, data, about }, siteId);
   }
 }
 

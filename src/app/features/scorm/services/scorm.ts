@@ -246,7 +246,7 @@ export class AddonModScormProvider {
 
   async logLaunchSco(scormId: number, scoId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('mod_scorm_launch_sco', { scormid: scormId, scoid: scoId });
+    await site.write('mod_scorm_launch_sco', { scormid: scormId, scoid: scoId }, { changesNothing: true });
   }
 
   async invalidateScorms(courseId: number, siteId?: string): Promise<void> {

@@ -80,7 +80,8 @@ export class CoreUserProvider {
   /** Tells the site that the user looks at a profile. */
   async logProfileView(userId: number, courseId?: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('core_user_view_user_profile', { userid: userId, courseid: courseOf(site, courseId) });
+    const args = { userid: userId, courseid: courseOf(site, courseId) };
+    await site.write('core_user_view_user_profile', args, { changesNothing: true });
   }
 
   /**

@@ -8,6 +8,11 @@ export function formatHtmlLines(text: string): string {
   return isHtml ? paragraph : replaceNewLines(paragraph, '<br>');
 }
 
+/** Typed text as the HTML that sites keep and screens show. */
+export function plainToHtml(text: string): string {
+  return formatHtmlLines(escapeHTML(text));
+}
+
 /** One paragraph for each message that isn't empty. */
 export function buildMessage(messages: readonly (string | undefined | null)[]): string {
   return messages

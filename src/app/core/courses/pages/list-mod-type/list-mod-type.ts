@@ -56,7 +56,7 @@ export class CoreCourseListModTypePage implements OnInit {
   constructor() {
     // Going back from an activity, the user sees that it is done.
     listenToSite<CoreCourseModuleViewedData>(
-      CoreEvents.COMPLETION_MODULE_VIEWED,
+      CoreEvents.MODULE_CHANGED,
       ({ courseId }) => courseId === this.courseId() && void this.contents.reload(),
     );
   }

@@ -83,7 +83,7 @@ export class CoreCourseSectionPage implements OnInit {
 
   constructor() {
     listenToSite<{ courseId: number }>(
-      [CoreEvents.COMPLETION_MODULE_VIEWED, CoreCourseCompletionSyncProvider.AUTO_SYNCED],
+      [CoreEvents.MODULE_CHANGED, CoreCourseCompletionSyncProvider.AUTO_SYNCED],
       ({ courseId }) => courseId === this.courseId() && void ignoreErrors(this.update()),
     );
     // The names of what is in a course come in one language.

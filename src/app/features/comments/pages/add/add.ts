@@ -64,9 +64,12 @@ export class CoreCommentsAddPage implements OnInit {
       return;
     }
     this.processing.set(true);
-    this.syncBlock.release();
     try {
-      const isSent = await CoreCommentsSync.instance.save(additionTo(this.item(), this.content().trim()), this.siteId);
+      const isSent = await CoreCommentsSync.instance.save(
+        additionTo(this.item(), this.content().trim()),
+        this.siteId,
+        this.syncBlock,
+      );
       this.isSaved = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
       await ModalController.instance.dismiss(isSent);

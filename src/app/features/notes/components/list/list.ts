@@ -245,7 +245,7 @@ export class AddonNotesListComponent implements OnInit {
             key: `unsent${note.id}`,
             id: note.id,
             userid: note.userId,
-            content: CoreTextUtils.instance.formatHtmlLines(CoreTextUtils.instance.escapeHTML(note.text)),
+            content: CoreTextUtils.instance.plainToHtml(note.text),
             usermodified: this.currentUserId,
             offline: true,
             deleted: false,

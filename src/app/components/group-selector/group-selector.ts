@@ -1,0 +1,37 @@
+import { Component, input, output } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
+import type { CoreActivityGroupsInfo } from '@/services/groups';
+
+/** Lets the user choose whose work an activity shows. Draws nothing where there are no groups. */
+@Component({
+  selector: 'core-group-selector',
+  imports: [CorePlainNamePipe, FormsModule, IonItem, IonSelect, IonSelectOption, TranslatePipe],
+  template: `
+    @let info = groupInfo();
+    @if (info && (info.separateGroups || info.visibleGroups)) {
+      <ion-item>
+        <ion-select
+          interface="action-sheet"
+          [label]="(info.separateGroups ? 'core.groupsseparate' : 'core.groupsvisible') | translate"
+          [cancelText]="'core.cancel' | translate"
+          [ngModel]="selected()"
+          (ngModelChange)="selectedChange.emit($event)"
+        >
+          @for (one of info.groups; track one.id) {
+            <ion-select-option [value]="one.id">{{ one.name | corePlainName }}</ion-select-option>
+          }
+        </ion-select>
+      </ion-item>
+    }
+  `,
+})
+export class CoreGroupSelectorComponent {
+  readonly groupInfo = input<CoreActivityGroupsInfo>();
+  readonly selected = input(0);
+  readonly selectedChange = output<number>();
+}
