@@ -532,15 +532,24 @@ function startedWork(world: World, assign: Activity, person: Person): Work {
 }
 
 /** What a teacher decides about the work of a student, or of their team. `extension`: 0 for as long as the others have. */
-defineCommand<{ username: string; activity: number; locked?: boolean; extension?: number; reopened?: true }>(
+defineCommand<{
+  username: string;
+  activity: number;
+  locked?: boolean;
+  extension?: number;
+  reopened?: true;
+  /** How far its marking is. */
+  workflow?: string;
+}>(
   'submission',
-  ['username', 'activity', 'locked', 'extension', 'reopened'],
-  (world, { username, activity, locked, extension, reopened }, named) => {
+  ['username', 'activity', 'locked', 'extension', 'reopened', 'workflow'],
+  (world, { username, activity, locked, extension, reopened, workflow }, named) => {
     const [assign, person] = [world.school.activity(activity), named(username)];
     const work = startedWork(world, assign, person);
     work.locked = locked ?? work.locked;
     work.extension = extension ?? work.extension;
     if (reopened) work.attempts.push(newAttempt(world, work.attempts.length, 'reopened'));
+    if (workflow) state(world).states.set(`${assign.id} ${person.id}`, workflow);
     noteChange(world, assign, 'submissions', person);
   },
 );

@@ -1,14 +1,17 @@
 import { page } from 'vitest/browser';
 import type { DeviceFileEntry } from '@/device/file';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModAssignModule } from './assign.module';
+import { indexScreen } from './handlers/handlers';
 import { onlineTextInput } from './plugins/submission-inputs';
 import { AddonModAssign, AddonModAssignProvider } from './services/assign';
 import { AddonModAssignOffline } from './services/assign-offline';
@@ -24,6 +27,9 @@ const LOGBOOK = 2152;
 const CHART = 2153;
 const LETTER = 2154;
 const AGAIN = 2156;
+const BOAT = 2157;
+const MAYA = 3;
+const YUKI = 6;
 const OMAR = 7;
 
 const SAVE = 'mod_assign_save_submission';
@@ -34,7 +40,13 @@ describe('an assignment', () => {
     path: 'assign/:moduleId/edit',
     loadComponent: async () => (await import('./pages/edit/edit')).AddonModAssignEditPage,
   };
-  setUpClient(withFeatures(AddonModAssignModule), ...providePages([{ path: 'home', children: [editPage] }]));
+  const reviewPage = {
+    path: 'assign/:moduleId/submission/:submitId',
+    loadComponent: async () =>
+      (await import('./pages/submission-review/submission-review')).AddonModAssignSubmissionReviewPage,
+  };
+  const pages = [{ path: 'home', children: [editPage, reviewPage, moduleRoute('assign/:cmId', indexScreen)] }];
+  setUpClient(withFeatures(AddonModAssignModule), ...providePages(pages));
 
   let demo: DemoSite;
   let assign: AddonModAssignAssign;
@@ -213,6 +225,20 @@ describe('an assignment', () => {
       expect(membersToSubmit.map(({ user }) => user?.id)).toEqual([7, 9, 11, 13]);
     });
 
+    it('by nobody who has not seen what the team changed', async () => {
+      await open(CHART);
+      await openPages(`/home/assign/${CHART}`);
+      const submit = page.getByRole('button', { name: 'Submit assignment' });
+      await expect.element(submit).toBeVisible();
+      await demo.control({ advance: 60 });
+      await writeElsewhere('<p>The reef was wrong.</p>', 'omar');
+      await submit.click();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+      await expect.element(page.getByText(/Your team has changed the work/)).toBeVisible();
+      await expect.element(page.getByText('The reef was wrong.')).toBeVisible();
+      expect(await calls('mod_assign_submit_for_grading')).toBe(0);
+    });
+
     it('again, with what the last attempt held', async () => {
       await open(AGAIN);
       await demo.control({ faults: [{ kind: 'lost', function: 'mod_assign_copy_previous_attempt' }] });
@@ -251,8 +277,13 @@ describe('an assignment', () => {
   });
 
   describe('is graded', () => {
-    const grade = async (points: string, seen?: AddonModAssignSubmissionStatus) => {
-      const { feedback, lastattempt } = seen ?? (await onSite(OMAR));
+    const grade = async (
+      points: string,
+      seen?: AddonModAssignSubmissionStatus,
+      more: Record<string, string> = {},
+      userId = OMAR,
+    ) => {
+      const { feedback, lastattempt } = seen ?? (await onSite(userId));
       const comment = {
         'assignfeedbackcomments_editor[text]': '<p>Fine.</p>',
         'assignfeedbackcomments_editor[format]': '1',
@@ -264,15 +295,68 @@ describe('an assignment', () => {
         applytoall: '0',
         workflowstate: '',
         ...comment,
+        ...more,
       };
       return AddonModAssignSync.instance.saveGrade(assign.id, {
-        userId: OMAR,
+        userId,
         courseId: COURSE,
         form,
         basedOn: versionOfGrade(feedback),
-        gradedWork: versionOfSubmission(lastattempt?.submission),
+        gradedWork: versionOfSubmission(lastattempt?.teamsubmission ?? lastattempt?.submission),
       });
     };
+
+    it('by nobody who only looks at it, unless the grade is to hold for newer work', async () => {
+      await open(REPORT, 'teacher');
+      const look = async () => {
+        await openPages(`/home/assign/${REPORT}/submission/${OMAR};courseId=${COURSE}`);
+        await page.getByRole('button', { name: 'Done' }).click();
+      };
+      await look();
+      await grade('60');
+      await demo.control({ advance: 60 });
+      await writeElsewhere('<p>Forty-one limpets.</p>', 'omar');
+      await look();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'Not now' }).click();
+      expect(await calls(GRADE)).toBe(1);
+      await look();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'It still holds' }).click();
+      await eventually(async () => expect(await calls(GRADE)).toBe(2));
+      expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '60.00000' } });
+    });
+
+    it('without taking back that the grade was released meanwhile', async () => {
+      await open(BOAT, 'teacher');
+      const seen = await onSite(YUKI);
+      CoreApp.instance.setForceOffline(true);
+      await grade('60', seen, { workflowstate: 'inmarking' }, YUKI);
+      CoreApp.instance.setForceOffline(false);
+      await demo.control({ submission: { username: 'yuki', activity: BOAT, workflow: 'released' } });
+      await AddonModAssignSync.instance.syncAssign(assign.id);
+      expect(await onSite(YUKI)).toMatchObject({
+        lastattempt: { gradingstatus: 'released' },
+        feedback: { grade: { grade: '60.00000' } },
+      });
+    });
+
+    it('once, when the answer got lost of what opened a new attempt', async () => {
+      await open(AGAIN, 'teacher');
+      await elsewhere('student', 'mod_assign_copy_previous_attempt', { assignmentid: assign.id });
+      await demo.control({ faults: [{ kind: 'lost', function: GRADE }] });
+      expect(await grade('70', undefined, { attemptnumber: '1', addattempt: '1' }, MAYA)).toBe(true);
+      expect(await calls(GRADE)).toBe(1);
+    });
+
+    it('one after the other without a network, where each grade is for the whole team', async () => {
+      await open(CHART, 'teacher');
+      const seen = [await onSite(OMAR), await onSite(9)];
+      CoreApp.instance.setForceOffline(true);
+      await grade('60', seen[0], { applytoall: '1' });
+      await grade('65', seen[1], { applytoall: '1' }, 9);
+      CoreApp.instance.setForceOffline(false);
+      expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ gradesBlocked: [] });
+      expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '65.00000' } });
+    });
 
     it('once, also when the answer of the site got lost', async () => {
       await open(REPORT, 'teacher');

@@ -25,6 +25,9 @@ export interface AddonModAssignGradeChange {
   courseId: number;
   /** The fields of the site's form. */
   form: Record<string, string>;
+  /** The items in the gradebook of the outcomes that the teacher has chosen anew. */
+  outcomes?: number[];
+  cmId?: number;
   /** The time of the grade that the teacher saw, 0 when there was none. */
   basedOn: number;
   /** The submission that is graded: its time, 0 when there was none. Grades that have waited for long lack it. */
@@ -78,8 +81,7 @@ export class AddonModAssignOfflineProvider {
     data: AddonModAssignChange,
     files?: CoreFileUploaderFile[],
   ): CoreOutboxChange<AddonModAssignChange> {
-    const { courseId } = data;
-    const cmId = data.kind === 'submission' ? data.cmId : undefined;
+    const { courseId, cmId } = data;
     return {
       item: assignId,
       key: data.kind === 'grade' ? gradeKey(data.userId) : SUBMISSION,

@@ -26,6 +26,7 @@ import type {
   AddonModAssignSubmission,
   AddonModAssignSubmissionStatus,
 } from './assign-records';
+import { outcomeField } from './grade-form';
 import { textOf } from './plugin-records';
 
 export interface AddonModAssignSyncResult extends CoreSyncResult {
@@ -145,7 +146,11 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
         // Once graded, the newer work would look as if the teacher had read it.
         throw new CoreUnsendableError(Translate.instance.instant('addon.mod_assign.submissionchangedonsite'));
       }
-      await AddonModAssign.instance.submitGradingForm(assignId, data.userId, data.form, siteId);
+      const form = await this.completeForm(data, site, siteId);
+      await AddonModAssign.instance.submitGradingForm(assignId, data.userId, form, siteId);
+      if (form['applytoall'] === '1') {
+        await this.countAsOwn(entry, siteId);
+      }
       await ignoreErrors(CoreGradesHelper.instance.invalidateActivityGrades(data.courseId, data.userId, siteId));
       return;
     }
@@ -154,9 +159,49 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     await AddonModAssign.instance.saveSubmission(assignId, { ...data.plugindata, ...files }, siteId);
   }
 
+  /** What the teacher didn't decide stays as the site has it at this moment: somebody else may have, meanwhile. */
+  private async completeForm(
+    { form, outcomes, courseId, cmId, userId }: AddonModAssignGradeChange,
+    { lastattempt }: AddonModAssignSubmissionStatus,
+    siteId: string,
+  ): Promise<Record<string, string>> {
+    const workflowstate = form['workflowstate'] && (lastattempt?.gradingstatus ?? form['workflowstate']);
+    if (!outcomes || !cmId) {
+      return { ...form, workflowstate };
+    }
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const gradebook = await CoreGradesHelper.instance.getActivityGrades(courseId, cmId, userId, options);
+    const present = gradebook.flatMap(({ itemnumber, graderaw }) =>
+      itemnumber && !outcomes.includes(itemnumber) && outcomeField(itemnumber, userId) in form
+        ? [[outcomeField(itemnumber, userId), String(Number(graderaw ?? 0))]]
+        : [],
+    );
+    return { ...form, workflowstate, ...Object.fromEntries(present) };
+  }
+
+  /** The whole team has this grade now. What the teacher decided about another of its people isn't over somebody else's. */
+  private async countAsOwn({ id, item, data }: Entry, siteId: string): Promise<void> {
+    const mark = data.kind === 'grade' ? markOfForm(data.form) : '';
+    for (const other of await this.outbox.list(item, siteId)) {
+      if (other.id !== id && other.data.kind === 'grade' && other.refusal === undefined) {
+        const sentBefore = [...(other.data.sentBefore ?? []), mark];
+        await this.outbox.put({ ...other, data: { ...other.data, sentBefore }, files: undefined }, siteId);
+      }
+    }
+  }
+
   protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
     const { data } = entry;
     const site = await this.readSite(entry, siteId);
+    if (data.kind === 'grade' && isForAttemptBefore(data, site)) {
+      // It has opened the attempt that the site tells about now.
+      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+      const grades = await AddonModAssign.instance.getGrades(Number(entry.item), options);
+      const own = grades.find(({ userid }) => userid === data.userId);
+      return (
+        own?.attemptnumber !== Number(data.form['attemptnumber']) || Number(own.grade) === Number(data.form['grade'])
+      );
+    }
     if (versionOnSite(data, site) === data.basedOn) {
       return false;
     }
@@ -191,6 +236,12 @@ export function versionOfGrade(feedback: AddonModAssignFeedback | undefined): nu
 
 function submissionOf({ lastattempt }: AddonModAssignSubmissionStatus): AddonModAssignSubmission | undefined {
   return lastattempt?.teamsubmission ?? lastattempt?.submission;
+}
+
+/** Whether a grade asked for a new attempt, and there is one. */
+function isForAttemptBefore({ form }: AddonModAssignGradeChange, site: AddonModAssignSubmissionStatus): boolean {
+  const attempt = Number(form['attemptnumber']);
+  return form['addattempt'] === '1' && attempt >= 0 && (submissionOf(site)?.attemptnumber ?? 0) > attempt;
 }
 
 function versionOnSite({ kind }: AddonModAssignChange, site: AddonModAssignSubmissionStatus): number {

@@ -30,9 +30,9 @@ export class AddonModAssignFeedbackDelegate extends AddonModAssignPluginDelegate
     return this.getHandler(plugin.type, true)?.readForm?.(plugin, form) ?? {};
   }
 
-  /** What the grading form needs of all plugins. */
+  /** What the grading form needs of all plugins. Those that are switched off here keep what they have on the site. */
   getData(plugins: readonly AddonModAssignPlugin[]): AddonModAssignFeedbackData {
-    return Object.assign({}, ...plugins.map((plugin) => this.getHandler(plugin.type, true)?.getData?.(plugin)));
+    return Object.assign({}, ...plugins.map((plugin) => this.getHandler(plugin.type)?.getData?.(plugin)));
   }
 
   applyData(plugins: readonly AddonModAssignPlugin[], data: AddonModAssignFeedbackData): AddonModAssignPlugin[] {

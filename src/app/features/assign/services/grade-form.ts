@@ -33,6 +33,7 @@ export class AddonModAssignGradeForm {
   readonly addAttempt = signal(false);
 
   private saved = '';
+  private savedOutcomes: readonly number[] = [];
 
   constructor(
     private readonly assign: AddonModAssignAssign,
@@ -65,7 +66,7 @@ export class AddonModAssignGradeForm {
   restore(form: Record<string, string>, userId: number): void {
     this.showGrade(form['grade']);
     this.chosen.update((chosen) =>
-      chosen.map((value, index) => Number(form[outcomeField(this.outcomes[index], userId)] ?? value)),
+      chosen.map((value, index) => Number(form[outcomeField(this.outcomes[index].itemNumber, userId)] ?? value)),
     );
     this.applyToAll.set(form['applytoall'] === '1');
     this.addAttempt.set(form['addattempt'] === '1');
@@ -87,16 +88,26 @@ export class AddonModAssignGradeForm {
   /** What stands in the form is what is stored. */
   markSaved(): void {
     this.saved = this.state();
+    this.savedOutcomes = this.chosen();
   }
 
   hasChanges(): boolean {
     return this.state() !== this.saved;
   }
 
+  /** The items in the gradebook of the outcomes that were chosen anew. */
+  changedOutcomes(): number[] {
+    return this.outcomes.flatMap(({ itemNumber }, index) =>
+      itemNumber !== undefined && this.chosen()[index] !== this.savedOutcomes[index] ? itemNumber : [],
+    );
+  }
+
   /** The fields of the site's form. Fails when the grade isn't one. */
   read(userId: number): Record<string, string> {
     const outcomes = this.outcomes.flatMap((outcome, index) =>
-      outcome.itemNumber === undefined ? [] : [[outcomeField(outcome, userId), String(this.chosen()[index])]],
+      outcome.itemNumber === undefined
+        ? []
+        : [[outcomeField(outcome.itemNumber, userId), String(this.chosen()[index])]],
     );
     return {
       grade: this.readGrade(),
@@ -131,7 +142,7 @@ export class AddonModAssignGradeForm {
   }
 }
 
-function outcomeField({ itemNumber }: AddonModAssignOutcome, userId: number): string {
+export function outcomeField(itemNumber: number | undefined, userId: number): string {
   return `outcome_${itemNumber}[${userId}]`;
 }
 

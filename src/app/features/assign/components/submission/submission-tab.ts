@@ -7,12 +7,14 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { translatedError } from '@/classes/translated-error';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -111,6 +113,9 @@ export class AddonModAssignSubmissionTabComponent {
     }
     await this.tellSite(async () => {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_assign.confirmsubmission'));
+      if (this.assign().teamsubmission && (await this.hasTeamChangedIt())) {
+        throw translatedError('addon.mod_assign.teamchangedsubmission');
+      }
       const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
       try {
         await AddonModAssign.instance.submitForGrading(this.assign().id, acceptStatement);
@@ -134,6 +139,14 @@ export class AddonModAssignSubmissionTabComponent {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_assign.confirmdiscard'));
       await AddonModAssignOffline.instance.discard(this.view().pending!);
     });
+  }
+
+  /** Nobody hands in what they haven't seen. */
+  private async hasTeamChangedIt(): Promise<boolean> {
+    const { id, cmid } = this.assign();
+    const options = { cmId: cmid, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const { lastattempt } = await AddonModAssign.instance.getSubmissionStatus(id, options);
+    return versionOfSubmission(lastattempt?.teamsubmission) !== versionOfSubmission(this.userSubmission());
   }
 
   /** Whatever comes out of it: all screens show what the site says afterwards. */

@@ -14,9 +14,10 @@ import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
 import { AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import {
@@ -154,6 +155,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       return;
     }
     const { assign, lastAttempt, userSubmission, feedback } = view;
+    if (!this.hasChanges() && !(await this.wantsToConfirm(view))) {
+      return;
+    }
     const userId = this.submitId()!;
     const form = {
       attemptnumber: String(userSubmission?.attemptnumber ?? -1),
@@ -169,7 +173,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       // Until the teacher was told of another grade on the site, the own one stands on what was there before.
       const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfGrade(feedback);
       const gradedWork = versionOfSubmission(userSubmission);
-      const change = { userId, courseId: this.courseId(), form, basedOn, gradedWork };
+      const outcomes = [...(pending?.data.outcomes ?? []), ...grading.form.changedOutcomes()];
+      const place = { userId, courseId: this.courseId(), cmId: assign.cmid };
+      const change = { ...place, form, outcomes, basedOn, gradedWork };
       // Leaving costs nothing any more, should the session end now for example.
       await AddonModAssignSync.instance.saveGrade(assign.id, change, () => (this.isStored = true));
     } catch (error) {
@@ -195,6 +201,26 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   hasChanges(): boolean {
     const hasFeedback = Object.keys(this.draft.data()).length > 0;
     return !this.isStored && (!!this.view()?.grading?.form.hasChanges() || hasFeedback);
+  }
+
+  /** Who only looked at it has not graded it; but what was graded before can hold for what is there now. */
+  private async wantsToConfirm({ userSubmission, feedback, grading }: AddonModAssignSubmissionView): Promise<boolean> {
+    const graded = versionOfGrade(feedback);
+    if (grading?.pending?.refusal !== undefined) {
+      return true; // The teacher has read what is on the site, and wants the own grade there.
+    }
+    const isSubmitted = userSubmission?.status === AddonModAssignProvider.SUBMISSION_STATUS_SUBMITTED;
+    if (!graded || !isSubmitted || versionOfSubmission(userSubmission) <= graded) {
+      return false;
+    }
+    return promiseWorks(
+      CoreDomUtils.instance.showConfirm(
+        Translate.instance.instant('addon.mod_assign.confirmgradeofchangedwork'),
+        undefined,
+        Translate.instance.instant('addon.mod_assign.keepgrade'),
+        Translate.instance.instant('core.notnow'),
+      ),
+    );
   }
 
   private show(view: AddonModAssignSubmissionView): void {
