@@ -53,6 +53,14 @@ export class CoreScreenData<Data> {
     return this.load(async (show) => show(await this.read({})));
   }
 
+  /** The same where nobody has asked for it: what is shown stays, without a word, when there is no answer. */
+  reloadQuietly(): Promise<void> {
+    return this.load(
+      async (show) => show(await this.read({})),
+      () => undefined,
+    );
+  }
+
   /** For what the screen was given. */
   show(data: Data): void {
     this.data.set(data);
@@ -73,7 +81,10 @@ export class CoreScreenData<Data> {
     }
   }
 
-  private async load(ask: (show: CoreScreenData<Data>['show']) => Promise<void>): Promise<void> {
+  private async load(
+    ask: (show: CoreScreenData<Data>['show']) => Promise<void>,
+    failed = (error: unknown) => this.tellFailure(error),
+  ): Promise<void> {
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {
@@ -83,7 +94,7 @@ export class CoreScreenData<Data> {
         this.failure.set(error);
         this.isLoaded.set(true);
         if (this.data() !== undefined) {
-          this.tellFailure(error);
+          failed(error);
         }
       }
     }

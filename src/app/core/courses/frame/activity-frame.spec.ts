@@ -5,13 +5,14 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { page } from 'vitest/browser';
 import { CoreError } from '@/classes/errors';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
-import type { CoreActivityRecord } from '../services/activity-records';
 import { CoreCourseActivityFrameComponent } from './activity-frame';
 import { CoreCourseModuleFrameComponent } from './module-frame';
+import type { CoreActivityContent } from './resource-frame';
 
 @Component({
   selector: 'app-talk',
@@ -28,13 +29,18 @@ class Talk extends CoreCourseActivityFrameComponent {
   override readonly component = 'mod_forum';
   readonly reads = signal(0);
   error?: Error;
+  offlineWork = false;
 
-  protected override async fetchContent(): Promise<CoreActivityRecord> {
+  protected override async read({ readingStrategy }: CoreReadOptions): Promise<CoreActivityContent> {
+    if (readingStrategy === ReadingStrategy.OnlyCache) {
+      throw new Error('The device knows nothing');
+    }
     if (this.error) {
       throw this.error;
     }
     this.reads.update((count) => count + 1);
-    return { id: 5, course: 20, coursemodule: 2030, name: 'Talk', intro: '<p>Say hello.</p>' };
+    const activity = { id: 5, course: 20, coursemodule: 2030, name: 'Talk', intro: '<p>Say hello.</p>' };
+    return { activity, hasOffline: this.offlineWork };
   }
 
   protected override async invalidateContent(): Promise<void> {
@@ -66,8 +72,7 @@ describe('the frame of an activity', () => {
     { state: 'online with unsent work', offlineWork: true, online: true, entry: ['Synchronise now'] },
     { state: 'offline with unsent work', offlineWork: true, online: false, entry: [] },
   ])('offers what is possible $state, with its own entries in their place', async ({ offlineWork, online, entry }) => {
-    const talk = await open();
-    talk.hasOffline.set(offlineWork);
+    await open((made) => (made.offlineWork = offlineWork));
     CoreApp.instance.setForceOffline(!online);
     window.dispatchEvent(new Event(online ? 'online' : 'offline'));
 

@@ -2,11 +2,10 @@ import { Directive, OnInit, computed, signal } from '@angular/core';
 import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils } from '@/singletons/companions';
-import { listenToSite } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { Network } from '@/singletons/platform';
-import type { CoreActivityRecord } from '../services/activity-records';
 import { nameOfType } from '../services/contents';
-import { CoreCourseResourceFrameComponent } from './resource-frame';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from './resource-frame';
 
 /** What a screen needs to synchronise its activity, by the activity's own number. */
 export interface CoreActivitySync extends Pick<CoreFeatureSync, 'autoSynced'> {
@@ -17,13 +16,13 @@ export interface CoreActivitySync extends Pick<CoreFeatureSync, 'autoSynced'> {
 
 /** The base of the screen of every activity in which people write: what they wrote without a network is sent from it. */
 @Directive()
-export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActivityRecord = CoreActivityRecord>
-  extends CoreCourseResourceFrameComponent<Activity>
+export abstract class CoreCourseActivityFrameComponent<Content extends CoreActivityContent = CoreActivityContent>
+  extends CoreCourseResourceFrameComponent<Content>
   implements OnInit
 {
   readonly isOnline = signal(CoreApp.instance.isOnline());
-  /** Something waits on the device. `fetchContent` finds out. */
-  readonly hasOffline = signal(false);
+  /** Something waits on the device. */
+  readonly hasOffline = computed(() => !!this.content()?.hasOffline);
   readonly syncIcon = signal('sync');
   /** The type, as in "This forum has changes ...". */
   readonly moduleName = computed(() => nameOfType(this.module().modname).toLowerCase());
@@ -41,8 +40,13 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
     this.destroyRef.onDestroy(() => changes.unsubscribe());
     if (this.sync) {
-      listenToSite(this.sync.autoSynced, () => void this.showContent(), this.destroyRef);
+      listenToSite(this.sync.autoSynced, () => void this.reload(), this.destroyRef);
     }
+    listenToSite<{ cmId: number }>(
+      CoreEvents.MODULE_CHANGED,
+      ({ cmId }) => cmId === this.module().id && void this.reload(),
+      this.destroyRef,
+    );
     super.ngOnInit();
   }
 
@@ -57,7 +61,7 @@ export abstract class CoreCourseActivityFrameComponent<Activity extends CoreActi
       }
       if (result?.updated || result?.warnings.length) {
         // What the site refused is marked from now on.
-        await this.showContent();
+        await this.reload();
       }
     }
   }

@@ -1,18 +1,12 @@
 import { Component, computed, contentChildren, input } from '@angular/core';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { CoreCourseModuleDescriptionComponent } from '@/components/module-description/module-description';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
-import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreCourseActivityFrameComponent } from './activity-frame';
+import { CoreCourseModuleIntroComponent, activityFrame } from './module-intro';
 import type { CoreCourseResourceFrameComponent } from './resource-frame';
 
 /**
@@ -24,16 +18,11 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
   imports: [
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
-    CoreCourseModuleDescriptionComponent,
+    CoreCourseModuleIntroComponent,
     CoreLoadFailureComponent,
-    CoreFormatTextDirective,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreRefusedWorkComponent,
-    IonCard,
-    IonIcon,
-    IonItem,
-    IonLabel,
     TranslatePipe,
   ],
   templateUrl: './module-frame.html',
@@ -44,10 +33,9 @@ export class CoreCourseModuleFrameComponent {
   readonly frame = input.required<CoreCourseResourceFrameComponent>();
   /** Stands below the description. */
   readonly note = input<string>();
+  /** The type places a `core-course-module-intro` itself. */
+  readonly ownIntro = input(false);
 
   protected readonly ownItems = contentChildren(CoreContextMenuItemComponent);
-  protected readonly activity = computed(() => {
-    const frame = this.frame();
-    return frame instanceof CoreCourseActivityFrameComponent ? frame : undefined;
-  });
+  protected readonly activity = computed(() => activityFrame(this.frame()));
 }

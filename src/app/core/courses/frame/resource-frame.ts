@@ -1,4 +1,18 @@
-import { DestroyRef, Directive, OnInit, Signal, computed, inject, input, output, signal } from '@angular/core';
+import {
+  DestroyRef,
+  Directive,
+  OnInit,
+  Signal,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
@@ -27,6 +41,15 @@ export interface CoreCourseModuleScreen {
   pageLeft?(): void;
 }
 
+/** All that the screen of an activity shows, read as a whole. */
+export interface CoreActivityContent<Activity extends CoreActivityRecord = CoreActivityRecord> {
+  activity: Activity;
+  /** Something waits on the device. */
+  hasOffline?: boolean;
+  /** HTML of a warning above the content. */
+  warning?: string;
+}
+
 const BLOG_PAGE = 'AddonBlogEntriesPage';
 
 const DOWNLOAD_ITEMS: Readonly<Record<CoreDownloadStatus, { icon: string; text: string }>> = {
@@ -39,33 +62,37 @@ const DOWNLOAD_ITEMS: Readonly<Record<CoreDownloadStatus, { icon: string; text: 
 
 /**
  * The base of the screen of every resource: loading, refreshing, its copy on the device, telling the site that it was
- * opened. A type says what it reads (`fetchContent`, `invalidateContent`) and draws that inside a
- * `core-course-module-frame`.
+ * opened. A type says what it reads (`read`, `invalidateContent`) and draws `content` inside a
+ * `core-course-module-frame`. What the device knows shows first, and no late answer takes the place of a newer one.
  */
 @Directive()
-export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActivityRecord = CoreActivityRecord>
+export abstract class CoreCourseResourceFrameComponent<Content extends CoreActivityContent = CoreActivityContent>
   implements OnInit, CoreCourseModuleScreen
 {
   readonly module = input.required<CoreCourseModuleRecord>();
   readonly courseId = input.required<number>();
   /** The record of the activity, each time it was read. */
-  readonly dataRetrieved = output<Activity>();
+  readonly dataRetrieved = output<Content['activity']>();
 
   /** Under which its files are stored, with the module's id. */
   abstract readonly component: string;
   readonly componentId = computed(() => this.module().id);
 
-  /** The name of the activity, once it is known. HTML. */
-  readonly title = signal('');
+  private readonly reading = new CoreScreenData<Content>((options) => this.read(options), 'core.course.errorgetmodule');
+  readonly content = this.reading.data.asReadonly();
+  readonly activity = computed<Content['activity'] | undefined>(() => this.content()?.activity);
   /** The first load has ended, well or not. */
-  readonly loaded = signal(false);
+  readonly loaded = this.reading.isLoaded.asReadonly();
   /** Why there is nothing to show. */
-  readonly failure = signal<unknown>(undefined);
-  readonly description = signal('');
+  readonly failure = computed(() => (this.content() ? undefined : this.reading.failure()));
+
+  /** The name of the activity, once it is known. HTML. */
+  readonly title: Signal<string> = computed(() => this.activity()?.name ?? '');
+  readonly description = computed(() => this.activity()?.intro ?? '');
   /** Whether the description stands above the content; the menu offers it anyway. */
   readonly displayDescription: Signal<boolean> = signal(true);
   /** HTML. */
-  readonly warning = signal('');
+  readonly warning: Signal<string> = computed(() => this.content()?.warning ?? '');
   readonly externalUrl = computed(() => this.module().url ?? '');
   readonly blog = signal(false);
 
@@ -95,16 +122,20 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
   protected readonly destroyRef = inject(DestroyRef);
   private viewTold = false;
 
-  /** Reads the activity and shows it. Gives its record. */
-  protected abstract fetchContent(): Promise<Activity>;
+  /** Whether what the device knows may show while the site is asked; not where people would act on it. */
+  protected readonly knownFirst: boolean = true;
 
-  /**
-   * For types that can show what the device knows while the site is asked: on a bad network that takes long. Gives the
-   * record when there is enough to show.
-   */
-  protected async showKnown(): Promise<Activity | undefined> {
-    return undefined;
+  constructor() {
+    effect(() => {
+      const activity = this.activity();
+      if (activity) {
+        untracked(() => this.dataRetrieved.emit(activity));
+      }
+    });
   }
+
+  /** Reads all that the screen shows. Sets nothing: its answer may come too late to be shown. */
+  protected abstract read(options: CoreReadOptions): Promise<Content>;
 
   /** Lets the next read ask the site again. */
   protected abstract invalidateContent(): Promise<unknown>;
@@ -131,14 +162,14 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
 
   /** The first load, and another try after it failed. */
   async load(): Promise<void> {
-    this.loaded.set(false);
-    const known = await ignoreErrors(this.showKnown());
-    if (known && !this.destroyRef.destroyed) {
-      this.showActivity(known);
-      this.loaded.set(true);
-    }
-    await this.showContent();
-    this.loaded.set(true);
+    await (this.knownFirst ? this.reading.tryAgain() : this.reading.reload());
+    this.contentRead();
+  }
+
+  /** Reads again what has changed. Nobody has asked for it, so nobody hears when that fails. */
+  async reload(): Promise<void> {
+    await this.reading.reloadQuietly();
+    this.contentRead();
   }
 
   /**
@@ -214,40 +245,36 @@ export abstract class CoreCourseResourceFrameComponent<Activity extends CoreActi
       ignoreErrors(this.invalidateContent()),
       ignoreErrors(CoreCourseModulePrefetch.instance.invalidateCourseUpdates(this.courseId())),
     ]);
-    await this.showContent();
+    await this.showChoice();
+  }
+
+  /** Reads what the user has asked for: another group, another order, or all of it again. */
+  protected async showChoice(): Promise<void> {
+    await this.reading.reload();
+    this.contentRead();
+  }
+
+  /** For what the user does on the screen: it shows at once, before the site is asked again. */
+  protected change(change: (content: Content) => Content): void {
+    const content = this.content();
+    if (content) {
+      this.reading.show(change(content));
+    }
   }
 
   protected setBusy(busy: boolean): void {
     this.refreshIcon.set(busy ? 'spinner' : 'refresh');
   }
 
-  /** What was shown before stays when it can't be read again. */
-  protected async showContent(): Promise<void> {
-    try {
-      const activity = await this.fetchContent();
-      if (this.destroyRef.destroyed) {
-        return; // The user has left, and doesn't want to hear of it.
-      }
-      this.showActivity(activity);
+  private contentRead(): void {
+    const activity = this.activity();
+    if (this.destroyRef.destroyed) {
+      return;
+    }
+    if (activity) {
       this.tellView(activity);
-    } catch (error) {
-      if (this.destroyRef.destroyed) {
-        return;
-      }
-      if (this.loaded() && !this.failure()) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-      } else {
-        this.failure.set(error);
-      }
     }
     void this.updateDownload();
-  }
-
-  private showActivity(activity: Activity): void {
-    this.failure.set(undefined);
-    this.title.update((title) => activity.name || title);
-    this.description.set(activity.intro ?? '');
-    this.dataRetrieved.emit(activity);
   }
 
   /** Once for each time that it is opened. */

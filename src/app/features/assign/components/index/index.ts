@@ -12,23 +12,31 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
+import { CoreNavigator, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
-import type {
-  AddonModAssignAssign,
-  AddonModAssignGradingSummary,
-  AddonModAssignSubmissionStatus,
-} from '../../services/assign-records';
+import type { AddonModAssignAssign, AddonModAssignGradingSummary } from '../../services/assign-records';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
 import { AddonModAssignSubmissionComponent } from '../submission/submission';
+
+interface AssignContent extends CoreActivityContent<AddonModAssignAssign> {
+  groupInfo: CoreActivityGroupsInfo;
+  /** Whose submissions are counted. */
+  group: number;
+  /** Only for those who grade. */
+  summary?: AddonModAssignGradingSummary;
+  /** Without a network the counts of a group may be missing: those of all people would be wrong there. */
+  hasNumbers: boolean;
+  canViewOwnSubmission: boolean;
+}
 
 /** A line of the summary, with the way to those whom it counts. */
 interface SummaryRow {
@@ -61,28 +69,29 @@ const { SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, NEED_GRADING } = A
   ],
   templateUrl: './index.html',
 })
-export class AddonModAssignIndexComponent
-  extends CoreCourseActivityFrameComponent<AddonModAssignAssign>
-  implements OnInit
-{
+export class AddonModAssignIndexComponent extends CoreCourseActivityFrameComponent<AssignContent> implements OnInit {
   override readonly component = AddonModAssignProvider.COMPONENT;
   protected override readonly viewed = ['mod_assign_view_assign', 'assignid'] as const;
   protected override readonly sync = AddonModAssignSync.instance;
 
-  protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
-  protected readonly canViewOwnSubmission = signal(false);
-  protected readonly groupInfo = signal<CoreActivityGroupsInfo | undefined>(undefined);
-  protected readonly group = signal(0);
-  protected readonly summary = signal<AddonModAssignGradingSummary | undefined>(undefined);
+  protected readonly canViewOwnSubmission = computed(() => !!this.content()?.canViewOwnSubmission);
+  protected readonly groupInfo = computed(() => this.content()?.groupInfo);
+  /** What the user has chosen, while its counts are on their way. */
+  private readonly chosenGroup = signal<number | undefined>(undefined);
+  protected readonly group = computed(() => this.chosenGroup() ?? this.content()?.group ?? 0);
+  protected readonly summary = computed(() => this.content()?.summary);
   protected readonly canViewAllSubmissions = computed(() => !!this.summary());
-  /** Without a network the counts of a group may be missing: those of all people would be wrong there. */
-  protected readonly showNumbers = signal(true);
+  /** Those of one group never stand under the name of another. */
+  protected readonly showNumbers = computed(() => {
+    const content = this.content();
+    return !!content?.hasNumbers && content.group === this.group();
+  });
 
   override readonly canExpandDescription = computed(
-    () => !!this.description() || !!this.assign()?.introattachments?.length,
+    () => !!this.description() || !!this.activity()?.introattachments?.length,
   );
   protected readonly timeRemaining = computed(() => {
-    const due = this.assign()?.duedate;
+    const due = this.activity()?.duedate;
     const left = due ? due - CoreTimeUtils.instance.timestamp() : 0;
     if (!due) {
       return '';
@@ -90,7 +99,7 @@ export class AddonModAssignIndexComponent
     return left > 0 ? CoreTimeUtils.instance.formatTime(left) : translate('addon.mod_assign.assignmentisdue');
   });
   protected readonly lateSubmissions = computed(() => {
-    const { duedate = 0, cutoffdate = 0 } = this.assign() ?? {};
+    const { duedate = 0, cutoffdate = 0 } = this.activity() ?? {};
     const now = CoreTimeUtils.instance.timestamp();
     if (!duedate || duedate > now || !cutoffdate) {
       return '';
@@ -100,12 +109,12 @@ export class AddonModAssignIndexComponent
       : translate('addon.mod_assign.nomoresubmissionsaccepted');
   });
   protected readonly rows = computed(() => {
-    const [assign, summary] = [this.assign(), this.summary()];
+    const [assign, summary] = [this.activity(), this.summary()];
     return assign && summary ? summaryRows(assign, summary, this.showNumbers()) : [];
   });
   /** The key of what is wrong with the teams. */
   protected readonly teamWarning = computed(() => {
-    const warning = this.assign()?.teamsubmission && this.summary()?.warnofungroupedusers;
+    const warning = this.activity()?.teamsubmission && this.summary()?.warnofungroupedusers;
     return warning
       ? `addon.mod_assign.${warning === 'warnoptional' ? 'ungroupedusersoptional' : 'ungroupedusers'}`
       : '';
@@ -122,8 +131,8 @@ export class AddonModAssignIndexComponent
         AddonModAssignSyncProvider.MANUAL_SYNCED,
       ],
       ({ assignId, assignmentId = assignId, context }) => {
-        if (this.loaded() && assignmentId === this.assign()?.id && context !== CONTEXT) {
-          void this.showContent();
+        if (assignmentId === this.activity()?.id && context !== CONTEXT) {
+          void this.reload();
         }
       },
       this.destroyRef,
@@ -132,19 +141,10 @@ export class AddonModAssignIndexComponent
 
   /** Counts only the submissions of a group. */
   async setGroup(groupId: number): Promise<void> {
-    const assign = this.assign();
-    if (!assign) {
-      return;
-    }
-    this.group.set(groupId);
-    try {
-      const status = await this.readStatus(assign, groupId);
-      this.showStatus(status, true);
-    } catch (error) {
-      if (!groupId) {
-        throw error;
-      }
-      this.showStatus(await this.readStatus(assign, 0), false);
+    this.chosenGroup.set(groupId);
+    await this.showChoice();
+    if (this.chosenGroup() === groupId) {
+      this.chosenGroup.set(undefined);
     }
   }
 
@@ -152,16 +152,12 @@ export class AddonModAssignIndexComponent
     void CoreTextUtils.instance.viewText(translate('core.description'), this.description(), {
       component: this.component,
       componentId: this.componentId(),
-      files: this.assign()?.introattachments,
+      files: this.activity()?.introattachments,
       filter: true,
       contextLevel: 'module',
       instanceId: this.module().id,
       courseId: this.courseId(),
     });
-  }
-
-  protected chooseGroup(groupId: number): void {
-    this.setGroup(groupId).catch((error) => CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true));
   }
 
   /** Nothing happens where nobody is counted. */
@@ -176,42 +172,29 @@ export class AddonModAssignIndexComponent
     }
   }
 
-  /** What students have handed in. Counts of submissions are of no use when they are old. */
-  protected override async showKnown(): Promise<AddonModAssignAssign | undefined> {
-    const options = { cmId: this.module().id, readingStrategy: ReadingStrategy.OnlyCache };
-    const assign = await AddonModAssign.instance.getAssignment(this.courseId(), options.cmId, options);
-    const { gradingsummary, lastattempt } = await AddonModAssign.instance.getSubmissionStatus(assign.id, options);
-    if (gradingsummary || !lastattempt) {
-      return undefined;
-    }
-    this.hasOffline.set(await AddonModAssignOffline.instance.hasOfflineData(assign.id));
-    this.assign.set(assign);
-    this.canViewOwnSubmission.set(true);
-    return assign;
-  }
-
-  protected override async fetchContent(): Promise<AddonModAssignAssign> {
+  protected override async read(options: CoreReadOptions): Promise<AssignContent> {
     const moduleId = this.module().id;
-    const [assign, groupInfo] = await Promise.all([
-      AddonModAssign.instance.getAssignment(this.courseId(), moduleId),
-      CoreGroups.instance.getActivityGroupInfo(moduleId),
+    const [activity, groupInfo] = await Promise.all([
+      AddonModAssign.instance.getAssignment(this.courseId(), moduleId, options),
+      CoreGroups.instance.getActivityGroupInfo(
+        moduleId,
+        undefined,
+        undefined,
+        options.siteId,
+        false,
+        options.readingStrategy,
+      ),
     ]);
-    this.hasOffline.set(await AddonModAssignOffline.instance.hasOfflineData(assign.id));
-    this.assign.set(assign);
-    this.groupInfo.set(groupInfo);
-    try {
-      await this.setGroup(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
-    } catch (error) {
-      if (errorCodeOf(error) !== 'nopermission') {
-        throw error;
-      }
-      this.canViewOwnSubmission.set(false);
-    }
-    return assign;
+    const group = Number(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
+    const [hasOffline, status] = await Promise.all([
+      AddonModAssignOffline.instance.hasOfflineData(activity.id),
+      this.readStatus(activity, group, options),
+    ]);
+    return { activity, groupInfo, group, hasOffline, ...status };
   }
 
   protected override async invalidateContent(): Promise<void> {
-    const assign = this.assign();
+    const assign = this.activity();
     await Promise.all([
       AddonModAssign.instance.invalidateAssignmentData(this.courseId()),
       CoreGroups.instance.invalidateActivityGroupInfo(this.module().id),
@@ -227,20 +210,32 @@ export class AddonModAssignIndexComponent
   protected override synchronized(result: CoreSyncResult): void {
     CoreEvents.trigger(
       AddonModAssignSyncProvider.MANUAL_SYNCED,
-      { ...result, assignId: this.assign()?.id, context: CONTEXT },
+      { ...result, assignId: this.activity()?.id, context: CONTEXT },
       CoreSites.instance.getCurrentSiteId(),
     );
   }
 
-  private readStatus({ id, cmid }: AddonModAssignAssign, groupId: number): Promise<AddonModAssignSubmissionStatus> {
-    const options = { cmId: cmid, groupId, readingStrategy: ReadingStrategy.PreferNetwork };
-    return AddonModAssign.instance.getSubmissionStatus(id, options);
-  }
-
-  private showStatus({ gradingsummary }: AddonModAssignSubmissionStatus, hasNumbers: boolean): void {
-    this.summary.set(gradingsummary);
-    this.showNumbers.set(hasNumbers);
-    this.canViewOwnSubmission.set(true);
+  private async readStatus(
+    { id, cmid }: AddonModAssignAssign,
+    group: number,
+    options: CoreReadOptions,
+  ): Promise<Pick<AssignContent, 'summary' | 'hasNumbers' | 'canViewOwnSubmission'>> {
+    const read = async (groupId: number): Promise<AddonModAssignGradingSummary | undefined> => {
+      // Others hand in too, so what the device knows of it is old.
+      const fresh = { readingStrategy: ReadingStrategy.PreferNetwork, ...options, cmId: cmid, groupId };
+      return (await AddonModAssign.instance.getSubmissionStatus(id, fresh)).gradingsummary;
+    };
+    try {
+      return { summary: await read(group), hasNumbers: true, canViewOwnSubmission: true };
+    } catch (error) {
+      if (errorCodeOf(error) === 'nopermission') {
+        return { hasNumbers: false, canViewOwnSubmission: false };
+      }
+      if (!group) {
+        throw error;
+      }
+      return { summary: await read(0), hasNumbers: false, canViewOwnSubmission: true };
+    }
   }
 }
 

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, computed, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, computed, effect, inject, input, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -7,23 +7,32 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { CoreCourseViews } from '@/core/courses/services/module-views';
+import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonModBookTocPage } from '../../pages/toc/toc';
-import {
-  AddonModBook,
-  AddonModBookChapter,
-  AddonModBookChapterContents,
-  AddonModBookRecord,
-} from '../../services/book';
+import { AddonModBook, AddonModBookChapterContents, AddonModBookRecord } from '../../services/book';
+
+interface BookContent extends CoreActivityContent<AddonModBookRecord> {
+  files: readonly CoreCourseModuleContent[];
+}
+
+/** The chapter on the screen. */
+interface ShownChapter {
+  id: number;
+  /** HTML. */
+  text: string;
+  tags: AddonModBookChapterContents['tags'];
+}
 
 /** The screen of a book: one chapter, with ways to the others. */
 @Component({
@@ -55,32 +64,49 @@ import {
     }
   `,
 })
-export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent<AddonModBookRecord> {
+export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent<BookContent> {
   override readonly component = 'mod_book';
 
   /** The chapter to show first. */
   readonly chapterId = input(undefined, { transform: numberParam });
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly book = signal<AddonModBookRecord | undefined>(undefined);
-  private contentsMap = new Map<number, AddonModBookChapterContents>();
-  /** What the text on the screen was made of. */
-  private shown = '';
-  private lastAsked = 0;
   /** The chapter that the user wants to read; it may still be on its way. */
   private wanted = CoreNavigator.instance.getRecords<{ chapter: number }>().chapter;
 
-  protected readonly chapters = signal<readonly AddonModBookChapter[]>([]);
-  protected readonly currentChapter = signal<number | undefined>(undefined);
-  protected readonly chapterContent = signal('');
-  protected readonly tags = signal<AddonModBookChapterContents['tags']>([]);
+  private readonly files = computed(() => this.content()?.files ?? []);
+  private readonly contentsMap = computed(() => AddonModBook.instance.getContentsMap(this.files()));
+  protected readonly chapters = computed(() => AddonModBook.instance.getChapters(this.files()));
+
+  protected readonly chapter = new CoreScreenData(() => this.readChapter(), 'addon.mod_book.errorchapter');
+  protected readonly currentChapter = computed(() => this.chapter.data()?.id);
+  /** Other chapters may be on the device. */
+  override readonly warning = computed(() => {
+    const failure = !this.chapter.data() && this.chapter.failure();
+    return failure ? escapeHTML(CoreDomUtils.instance.getReason(failure, 'addon.mod_book.errorchapter')) : '';
+  });
 
   private readonly place = computed(() => this.chapters().findIndex(({ id }) => id === this.currentChapter()));
   protected readonly previousChapter = computed(() => this.chapters()[this.place() - 1]);
   protected readonly nextChapter = computed(() => this.chapters()[this.place() + 1]);
   // Older sites don't tell.
-  protected readonly displayNavBar = computed(() => this.book()?.navstyle !== 0);
-  protected readonly showsTitles = computed(() => this.book()?.navstyle === 2);
+  protected readonly displayNavBar = computed(() => this.activity()?.navstyle !== 0);
+  protected readonly showsTitles = computed(() => this.activity()?.navstyle === 2);
+
+  constructor() {
+    super();
+    effect(() => {
+      if (this.chapters().length) {
+        untracked(() => void this.chapter.reload());
+      }
+    });
+    effect(() => {
+      const chapterid = this.currentChapter();
+      if (chapterid) {
+        untracked(() => this.tellChapterView(chapterid));
+      }
+    });
+  }
 
   protected async showToc(): Promise<void> {
     const chapterId = await openModal<number>(
@@ -90,7 +116,7 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
         courseId: this.courseId(),
         chapters: this.chapters(),
         selected: this.currentChapter(),
-        book: this.book(),
+        book: this.activity(),
       },
       Translate.instance.instant('addon.mod_book.toc'),
     );
@@ -100,79 +126,43 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
   }
 
   protected async changeChapter(chapterId: unknown): Promise<void> {
-    try {
-      await this.showChapter(Number(chapterId));
+    const wanted = (this.wanted = Number(chapterId));
+    await this.chapter.reload();
+    if (wanted !== this.wanted) {
+      return; // The user has turned on.
+    }
+    const current = (this.wanted = this.currentChapter());
+    if (current === wanted) {
       // Phones that are short of memory load the page again when the reader comes back.
-      CoreNavigator.instance.addRecords({ chapter: this.currentChapter() });
+      CoreNavigator.instance.addRecords({ chapter: current });
       this.host.closest('ion-content')?.scrollToTop();
-    } catch (error) {
-      this.wanted = this.currentChapter();
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_book.errorchapter', true);
     }
   }
 
-  protected override showKnown(): Promise<AddonModBookRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModBookRecord> {
+  protected override async read(options: CoreReadOptions): Promise<BookContent> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
-    const [book, contents] = await Promise.all([
+    const [activity, files] = await Promise.all([
       AddonModBook.instance.getBook(courseId, cmId, options),
       AddonModBook.instance.getContents(courseId, cmId, options),
     ]);
-    const chapters = AddonModBook.instance.getChapters(contents);
-    this.contentsMap = AddonModBook.instance.getContentsMap(contents);
-    this.book.set(book);
-    this.chapters.set(chapters);
-
-    const wanted = this.wanted ?? this.chapterId();
-    const first = chapters.find(({ id }) => id === wanted) ?? chapters.find(({ hidden }) => !hidden) ?? chapters[0];
-    if (first) {
-      try {
-        await this.showChapter(first.id, book);
-      } catch (error) {
-        if (options) {
-          throw error; // The site is asked next.
-        }
-        // Other chapters may be on the device.
-        const reason = CoreDomUtils.instance.getReason(error, 'addon.mod_book.errorchapter');
-        this.warning.set(escapeHTML(reason));
-      }
-    }
-    return book;
+    return { activity, files };
   }
 
   protected override invalidateContent(): Promise<void> {
-    this.shown = '';
     return AddonModBook.instance.invalidateBook(this.courseId(), this.module().id);
   }
 
-  private async showChapter(id: number, book = this.book()): Promise<void> {
-    const asked = ++this.lastAsked;
-    this.wanted = id;
-    const chapter = this.contentsMap.get(id);
-    const version = JSON.stringify([id, chapter]);
-    if (version === this.shown) {
-      return;
-    }
-    const content = await AddonModBook.instance.getChapterContent(chapter, this.module().id);
-    if (asked !== this.lastAsked) {
-      return; // The user has turned on.
-    }
-    this.shown = version;
-    this.warning.set('');
-    this.chapterContent.set(content);
-    this.tags.set(CoreTag.instance.areTagsAvailable() ? (chapter?.tags ?? []) : []);
-    const isNew = id !== this.currentChapter();
-    this.currentChapter.set(id);
-    if (book && isNew) {
-      void CoreCourseViews.instance.logModuleView(
-        'mod_book_view_book',
-        { bookid: book.id, chapterid: id },
-        this.module(),
-        this.courseId(),
-      );
-    }
+  private async readChapter(): Promise<ShownChapter> {
+    const chapters = this.chapters();
+    const wanted = this.wanted ?? this.chapterId();
+    const { id } = chapters.find((one) => one.id === wanted) ?? chapters.find(({ hidden }) => !hidden) ?? chapters[0];
+    const contents = this.contentsMap().get(id);
+    const text = await AddonModBook.instance.getChapterContent(contents, this.module().id);
+    return { id, text, tags: CoreTag.instance.areTagsAvailable() ? (contents?.tags ?? []) : [] };
+  }
+
+  private tellChapterView(chapterid: number): void {
+    const args = { bookid: this.activity()?.id, chapterid };
+    void CoreCourseViews.instance.logModuleView('mod_book_view_book', args, this.module(), this.courseId());
   }
 }

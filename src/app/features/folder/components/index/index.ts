@@ -5,11 +5,14 @@ import { CoreFileComponent } from '@/components/file/file';
 import { CoreFolderComponent } from '@/components/folder/folder';
 import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
-import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreTextUtils } from '@/singletons/companions';
 import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '../../services/folder';
+
+interface FolderContent extends CoreActivityContent {
+  entries: readonly AddonModFolderEntry[];
+}
 
 /** One level of a folder. Each subfolder opens on a page of its own, which asks the site for nothing. */
 @Component({
@@ -24,17 +27,14 @@ import { AddonModFolder, AddonModFolderEntry, AddonModFolderSubfolder } from '..
   ],
   templateUrl: './index.html',
 })
-export class AddonModFolderIndexComponent extends CoreCourseResourceFrameComponent {
+export class AddonModFolderIndexComponent extends CoreCourseResourceFrameComponent<FolderContent> {
   override readonly component = 'mod_folder';
   protected override viewed?: readonly [string, string] = ['mod_folder_view_folder', 'folderid'];
 
   /** Where the subfolder lies; empty at the top. */
   readonly path = input('');
-  readonly subfolder = input<AddonModFolderSubfolder>();
-  readonly folderInstance = input<CoreActivityRecord>();
 
-  private folder?: CoreActivityRecord;
-  protected readonly contents = signal<readonly AddonModFolderEntry[]>([]);
+  protected readonly contents = computed(() => this.content()?.entries ?? []);
   /** A long list is drawn bit by bit. */
   protected readonly drawn = signal(20);
   override readonly canRefresh = computed(() => !this.path());
@@ -48,31 +48,28 @@ export class AddonModFolderIndexComponent extends CoreCourseResourceFrameCompone
     super.ngOnInit();
   }
 
-  protected openFolder(subfolder: AddonModFolderSubfolder): void {
+  protected openFolder({ path }: AddonModFolderSubfolder): void {
     void CoreNavigator.instance.push('AddonModFolderIndexPage', {
       cmId: this.module().id,
       courseId: this.courseId(),
-      path: subfolder.path,
+      path,
       module: this.module(),
-      subfolder,
-      folderInstance: this.folder,
     });
   }
 
-  protected override showKnown(): Promise<CoreActivityRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options?: CoreReadOptions): Promise<CoreActivityRecord> {
+  protected override async read(given: CoreReadOptions): Promise<FolderContent> {
     const [courseId, cmId, path] = [this.courseId(), this.module().id, this.path()];
-    const folder = this.folderInstance() ?? (await AddonModFolder.instance.getFolder(courseId, cmId, options));
-    this.folder = folder;
-    this.contents.set(
-      this.subfolder()?.contents ??
-        AddonModFolder.instance.findLevel(await AddonModFolder.instance.getEntries(courseId, cmId, options), path),
-    );
+    // What the whole folder holds was read with its first level.
+    const options = path ? { readingStrategy: ReadingStrategy.PreferCache, ...given } : given;
+    const [folder, entries] = await Promise.all([
+      AddonModFolder.instance.getFolder(courseId, cmId, options),
+      AddonModFolder.instance.getEntries(courseId, cmId, options),
+    ]);
     const [name] = path.split('/').slice(-2);
-    return path ? { ...folder, name: CoreTextUtils.instance.escapeHTML(name) } : folder;
+    return {
+      activity: path ? { ...folder, name: CoreTextUtils.instance.escapeHTML(name) } : folder,
+      entries: AddonModFolder.instance.findLevel(entries, path),
+    };
   }
 
   protected override invalidateContent(): Promise<void> {

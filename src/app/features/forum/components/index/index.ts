@@ -16,6 +16,7 @@ import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreRatingOffline } from '@/features/rating';
@@ -63,6 +64,19 @@ interface Unsent {
   maybeSent: boolean;
 }
 
+interface ForumContent extends CoreActivityContent<AddonModForumRecord> {
+  discussions: readonly AddonModForumDiscussion[];
+  /** How many pages of the list they fill. */
+  pages: number;
+  canLoadMore: boolean;
+  /** In which the discussions stand, where the site can sort them. */
+  order?: AddonModForumSortOrder;
+  unsent: readonly Unsent[];
+  canAddDiscussion: boolean;
+  canPin: boolean;
+  availabilityMessage: string;
+}
+
 /** In which the user likes the list: for all forums of the site. */
 const ORDER_SETTING = 'AddonModForumListOrder';
 
@@ -93,17 +107,19 @@ const ORDER_SETTING = 'AddonModForumListOrder';
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponent<AddonModForumRecord> {
+export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponent<ForumContent> {
   override readonly component = AddonModForumProvider.COMPONENT;
   override readonly refreshText = 'addon.mod_forum.refreshdiscussions';
   protected override readonly viewed = ['mod_forum_view_forum', 'forumid'] as const;
   protected override readonly sync = syncOfForum(() => this.module().id);
   /** The only discussion of such a forum begins with the same text. */
-  override readonly displayDescription = computed(() => this.forum()?.type !== 'single');
+  override readonly displayDescription = computed(() => this.activity()?.type !== 'single');
 
-  protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
-  protected readonly discussions = signal<AddonModForumDiscussion[]>([]);
-  protected readonly unsent = signal<Unsent[]>([]);
+  protected readonly discussions = computed(() => this.content()?.discussions ?? []);
+  /** Those that the site doesn't have. One that is being sent may be there already. */
+  protected readonly unsent = computed(() =>
+    (this.content()?.unsent ?? []).filter((one) => !isListed(one, this.discussions())),
+  );
   /** What stands beside the list: the id of a discussion, the time of an unsent one below 0, or 0. */
   protected readonly selectedDiscussion = computed(() => {
     const { discussionId = 0, timeCreated = 0 } = this.panes.openPage()?.params ?? {};
@@ -112,20 +128,18 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   protected readonly sortingAvailable = AddonModForum.instance.isSortingAvailable();
   protected readonly sortOrders = AddonModForum.instance.getSortOrders();
-  protected readonly selectedSortOrder = signal<AddonModForumSortOrder | undefined>(undefined);
+  protected readonly selectedSortOrder = computed(() => this.content()?.order);
   protected readonly sortOrderSelectorExpanded = signal(false);
 
-  protected readonly canLoadMore = signal(false);
-  protected readonly loadMoreError = signal(false);
-  protected readonly canAddDiscussion = signal(false);
-  protected readonly canPin = signal(false);
-  protected readonly availabilityMessage = signal('');
+  protected readonly canLoadMore = computed(() => !!this.content()?.canLoadMore);
+  private readonly failedToLoadMore = signal<ForumContent | undefined>(undefined);
+  protected readonly loadMoreError = computed(() => !!this.content() && this.failedToLoadMore() === this.content());
   protected readonly addDiscussionText = computed(() => {
     const keys: Record<string, string> = { qanda: 'addanewquestion', news: 'addanewtopic', blog: 'addanewtopic' };
-    return `addon.mod_forum.${keys[this.forum()?.type ?? ''] ?? 'addanewdiscussion'}`;
+    return `addon.mod_forum.${keys[this.activity()?.type ?? ''] ?? 'addanewdiscussion'}`;
   });
   protected readonly descriptionNote = computed(() => {
-    const { numdiscussions } = this.forum() ?? {};
+    const { numdiscussions } = this.activity() ?? {};
     return numdiscussions
       ? (Translate.instance.instant('addon.mod_forum.numdiscussions', { numdiscussions }) as string)
       : undefined;
@@ -133,36 +147,32 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   private readonly panes = inject(CoreSplitViewComponent);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  /** How many pages of the list are shown. */
-  private pages = 1;
-  private reads = 0;
+  /** The order that the user has chosen here. */
+  private chosenOrder?: AddonModForumSortOrder;
 
   constructor() {
     super();
     this.listen<AddonModForumEventData>(AddonModForumProvider.NEW_DISCUSSION_EVENT, async () => {
       // What waits on the device is there at once, however slow the site is.
-      await ignoreErrors(this.showKnown());
-      await this.reload();
+      const activity = this.activity()!;
+      const unsent = await this.fetchUnsent(activity, { readingStrategy: ReadingStrategy.OnlyCache });
+      this.change((content) => ({ ...content, unsent }));
+      await this.readAgain();
     });
-    this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.reload());
+    this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.readAgain());
     this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (change) => {
       // At once; their order follows.
-      this.discussions.update((discussions) =>
-        discussions.map((one) => (one.discussion === change.discussionId ? withChange(one, change) : one)),
-      );
-      return this.reload();
+      this.changeDiscussion(change.discussionId, (one) => withChange(one, change));
+      return this.readAgain();
     });
     this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, ({ source }) =>
-      source === 'index' ? undefined : this.reload(),
+      source === 'index' ? undefined : this.readAgain(),
     );
-    this.listen<AddonModForumViewDiscussionEventData>(
-      AddonModForumProvider.VIEW_DISCUSSION_EVENT,
-      ({ discussion: id }) => {
-        this.discussions.update((discussions) =>
-          discussions.map((one) => (one.discussion === id && this.isOnline() ? { ...one, numunread: 0 } : one)),
-        );
-      },
-    );
+    this.listen<AddonModForumViewDiscussionEventData>(AddonModForumProvider.VIEW_DISCUSSION_EVENT, ({ discussion }) => {
+      if (this.isOnline()) {
+        this.changeDiscussion(discussion, (one) => ({ ...one, numunread: 0 }));
+      }
+    });
   }
 
   protected openDiscussion(
@@ -173,8 +183,8 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       discussionId,
       courseId: this.courseId(),
       cmId: this.module().id,
-      forumId: this.forum()?.id,
-      trackPosts: !!this.forum()?.istracked,
+      forumId: this.activity()?.id,
+      trackPosts: !!this.activity()?.istracked,
       ...more,
     });
   }
@@ -191,7 +201,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
   /** @param timeCreated Of one that the site doesn't have yet. */
   protected openNewDiscussion(timeCreated?: number): void {
     void this.panes.push('AddonModForumNewDiscussionPage', {
-      forumId: this.forum()?.id,
+      forumId: this.activity()?.id,
       courseId: this.courseId(),
       cmId: this.module().id,
       timeCreated,
@@ -208,10 +218,9 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     );
     this.sortOrderSelectorExpanded.set(false);
     if (chosen) {
-      this.selectedSortOrder.set(chosen);
-      this.pages = 1;
+      this.chosenOrder = chosen;
       void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, chosen.value);
-      await this.showContent();
+      await this.showChoice();
     }
   }
 
@@ -219,38 +228,36 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     await openPopover(
       async () =>
         (await import('../discussion-options-menu/discussion-options-menu')).AddonForumDiscussionOptionsMenuComponent,
-      { discussion, canPin: this.canPin(), forum: this.forum() },
+      { discussion, canPin: this.content()?.canPin, forum: this.activity() },
       event,
     );
   }
 
   protected async fetchMoreDiscussions(complete: () => void): Promise<void> {
-    const forum = this.forum();
-    const order = this.selectedSortOrder()?.value;
+    const before = this.content();
     try {
-      if (forum) {
-        const { discussions, canLoadMore } = await AddonModForum.instance.getDiscussions(forum, order, this.pages);
+      if (before) {
+        const { activity, order, pages } = before;
+        const more = await AddonModForum.instance.getDiscussions(activity, order?.value, pages);
+        const now = this.content();
         // Another order may have been chosen meanwhile.
-        if (order === this.selectedSortOrder()?.value) {
-          this.pages++;
-          this.discussions.update((shown) => withoutRepeats([...shown, ...discussions]));
-          this.canLoadMore.set(canLoadMore);
+        if (now?.order === order && now?.pages === pages) {
+          this.change((content) => ({
+            ...content,
+            discussions: withoutRepeats([...content.discussions, ...more.discussions]),
+            pages: pages + 1,
+            canLoadMore: more.canLoadMore,
+          }));
         }
       }
-      this.loadMoreError.set(false);
     } catch {
-      this.loadMoreError.set(true);
+      this.failedToLoadMore.set(this.content());
     } finally {
       complete();
     }
   }
 
-  protected override showKnown(): Promise<AddonModForumRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options: CoreReadOptions = {}): Promise<AddonModForumRecord> {
-    const read = ++this.reads;
+  protected override async read(options: CoreReadOptions): Promise<ForumContent> {
     const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id, options);
     const order = await this.getSortOrder();
     const ratings = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: forum.cmid };
@@ -261,30 +268,26 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       ignoreErrors(AddonModForum.instance.canAddDiscussion(forum.id, { cmId: forum.cmid, ...options })),
       ignoreErrors(AddonModForum.instance.getAccessInformation(forum, options)),
     ]);
-    if (read !== this.reads) {
-      return forum; // A later one knows more.
-    }
-    const onSite = lists.flatMap(({ discussions }) => discussions);
-    this.unsent.set(unsent.filter((one) => !isListed(one, onSite)));
-    this.hasOffline.set(unsent.length > 0 || hasRatings);
-    this.canAddDiscussion.set(forum.cancreatediscussions ?? !!canAdd?.status);
-    this.canPin.set(!!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable());
-    this.availabilityMessage.set(AddonModForumHelper.instance.getAvailabilityMessage(forum, access));
-    if (!this.selectedSortOrder() || this.selectedSortOrder() === order) {
-      this.selectedSortOrder.set(order);
-      this.discussions.set(withoutRepeats(onSite));
-      this.canLoadMore.set(!!lists.at(-1)?.canLoadMore);
-      this.loadMoreError.set(false);
-    }
-    this.forum.set(forum);
-    if (this.canAddDiscussion() && options.readingStrategy === undefined) {
+    const canAddDiscussion = forum.cancreatediscussions ?? !!canAdd?.status;
+    if (canAddDiscussion && options.readingStrategy === undefined) {
       void readWhatWritersNeed(forum);
     }
-    return forum;
+    return {
+      activity: forum,
+      discussions: withoutRepeats(lists.flatMap(({ discussions }) => discussions)),
+      pages: lists.length,
+      canLoadMore: !!lists.at(-1)?.canLoadMore,
+      order,
+      unsent,
+      hasOffline: unsent.length > 0 || hasRatings,
+      canAddDiscussion,
+      canPin: !!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable(),
+      availabilityMessage: AddonModForumHelper.instance.getAvailabilityMessage(forum, access),
+    };
   }
 
   protected override async invalidateContent(): Promise<void> {
-    const forumId = this.forum()?.id ?? this.module().instance ?? 0;
+    const forumId = this.activity()?.id ?? this.module().instance ?? 0;
     await Promise.allSettled([
       AddonModForum.instance.invalidateForumData(this.courseId()),
       AddonModForum.instance.invalidateDiscussionsList(forumId),
@@ -296,20 +299,27 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   private listen<Data extends AddonModForumEventData>(event: string, callback: (data: Data) => unknown): void {
     listenToSite<Data>(event, (data) => {
-      if (data.forumId === this.forum()?.id) {
+      if (data.forumId === this.activity()?.id) {
         void callback(data);
       }
     });
   }
 
-  private async reload(): Promise<void> {
-    const forumId = this.forum()!.id;
+  private changeDiscussion(id: number, change: (one: AddonModForumDiscussion) => AddonModForumDiscussion): void {
+    this.change((content) => ({
+      ...content,
+      discussions: content.discussions.map((one) => (one.discussion === id ? change(one) : one)),
+    }));
+  }
+
+  private async readAgain(): Promise<void> {
+    const forumId = this.activity()!.id;
     await Promise.allSettled([
       AddonModForum.instance.invalidateForumData(this.courseId()),
       AddonModForum.instance.invalidateDiscussionsList(forumId),
       AddonModForum.instance.invalidateCanAddDiscussion(forumId),
     ]);
-    await this.showContent();
+    await this.reload();
   }
 
   private async getSortOrder(): Promise<AddonModForumSortOrder | undefined> {
@@ -317,9 +327,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       return undefined;
     }
     const stored = await CoreSites.instance.getCurrentSite()?.getLocalSiteConfig(ORDER_SETTING, 0);
-    return (
-      this.selectedSortOrder() ?? this.sortOrders.find(({ value }) => value === Number(stored)) ?? this.sortOrders[0]
-    );
+    return this.chosenOrder ?? this.sortOrders.find(({ value }) => value === Number(stored)) ?? this.sortOrders[0];
   }
 
   /** As many pages as are shown: the user keeps the place. */
@@ -328,7 +336,8 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     order: number | undefined,
     options: CoreReadOptions,
   ): Promise<{ discussions: AddonModForumDiscussion[]; canLoadMore: boolean }[]> {
-    const pages = Array.from({ length: this.pages }, (_, page) => page);
+    const { order: shownOrder, pages: shown = 1 } = this.content() ?? {};
+    const pages = Array.from({ length: order === shownOrder?.value ? shown : 1 }, (_, page) => page);
     return Promise.all(pages.map((page) => AddonModForum.instance.getDiscussions(forum, order, page, options)));
   }
 

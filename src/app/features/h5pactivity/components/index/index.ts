@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, signal } from '@angular/core';
+import { Component, computed, effect, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -13,6 +13,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreActivitySync, CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { nameOfType } from '@/core/courses/services/contents';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreContentHost } from '@/services/content-host';
@@ -40,6 +41,13 @@ const STATE_MESSAGES: Readonly<Record<string, string | undefined>> = {
   [CoreConstants.DOWNLOADING]: 'core.downloading',
 };
 
+interface H5PActivityContent extends CoreActivityContent<AddonModH5PActivityRecord> {
+  access: AddonModH5PActivityAccess;
+  /** The package that plays. */
+  file?: CoreWSFileRecord;
+  canDownload: boolean;
+}
+
 /** The screen of an H5P activity: its package plays in it. */
 @Component({
   selector: 'addon-mod-h5pactivity-index',
@@ -61,7 +69,7 @@ const STATE_MESSAGES: Readonly<Record<string, string | undefined>> = {
   templateUrl: './index.html',
   styles: '.download { flex: 1 }',
 })
-export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameComponent<AddonModH5PActivityRecord> {
+export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameComponent<H5PActivityContent> {
   override readonly component = AddonModH5PActivity.instance.COMPONENT;
   protected override readonly viewed = ['mod_h5pactivity_view_h5pactivity', 'h5pactivityid'] as const;
   protected override readonly sync = this.makeSync();
@@ -69,25 +77,27 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
   // Its name begins with an abbreviation.
   override readonly moduleName = computed(() => nameOfType(this.module().modname));
 
-  protected readonly h5pActivity = signal<AddonModH5PActivityRecord | undefined>(undefined);
-  protected readonly accessInfo = signal<AddonModH5PActivityAccess | undefined>(undefined);
-  protected readonly deployedFile = signal<CoreWSFileRecord | undefined>(undefined);
+  /** An old package would begin to play, and go on. */
+  protected override readonly knownFirst = false;
+
+  protected readonly accessInfo = computed(() => this.content()?.access);
+  protected readonly deployedFile = computed(() => this.content()?.file);
   protected readonly siteCanDownload = signal(CoreH5P.instance.canDownload());
 
   protected readonly fileUrl = computed(() => this.deployedFile()?.fileurl ?? '');
   protected readonly displayOptions = computed(() =>
-    CoreH5P.instance.readDisplayOptions(this.h5pActivity()?.displayoptions),
+    CoreH5P.instance.readDisplayOptions(this.activity()?.displayoptions),
   );
   protected readonly trackComponent = computed(() =>
-    this.h5pActivity()?.enabletracking && this.accessInfo()?.cansubmit ? this.component : undefined,
+    this.activity()?.enabletracking && this.accessInfo()?.cansubmit ? this.component : undefined,
   );
   protected readonly onlinePlayerUrl = computed(() => {
     const siteUrl = CoreSites.instance.getCurrentSite()?.getURL() ?? '';
-    const url = this.h5pActivity()?.package?.[0]?.fileurl ?? this.fileUrl();
+    const url = this.activity()?.package?.[0]?.fileurl ?? this.fileUrl();
     return CoreH5P.instance.getOnlinePlayerUrl(siteUrl, url, this.displayOptions(), this.trackComponent());
   });
   protected readonly canViewOwnAttempts = computed(
-    () => !!this.h5pActivity()?.enabletracking && !(this.accessInfo()?.canreviewattempts ?? true),
+    () => !!this.activity()?.enabletracking && !(this.accessInfo()?.canreviewattempts ?? true),
   );
 
   protected readonly playing = signal(false);
@@ -97,7 +107,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
   protected readonly progressMessage = signal<string | undefined>(undefined);
   protected readonly percentage = signal<number | undefined>(undefined);
 
-  private canDownload = false;
+  private readonly canDownload = computed(() => !!this.content()?.canDownload);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
   constructor() {
@@ -111,11 +121,16 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
       },
     });
     this.destroyRef.onDestroy(() => void this.expectOnlineAttempts());
+    effect(() => {
+      if (this.content()) {
+        untracked(() => void this.playWhenReady());
+      }
+    });
   }
 
   protected async viewMyAttempts(): Promise<void> {
     await this.expectOnlineAttempts();
-    const h5pActivityId = this.h5pActivity()!.id;
+    const h5pActivityId = this.activity()!.id;
     void CoreNavigator.instance.push('AddonModH5PActivityUserAttemptsPage', {
       courseId: this.courseId(),
       h5pActivityId,
@@ -162,30 +177,21 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     }
   }
 
-  /** What the site doesn't have, and why. */
-  protected async showUnsent({ context }: AddonModH5PActivityRecord): Promise<void> {
-    const [hasOffline, warnings] = await Promise.all([
-      ATTEMPTS_OUTBOX.has(context, this.siteId),
-      AddonModH5PActivityReports.instance.getSyncWarnings(context, this.siteId),
-    ]);
-    this.hasOffline.set(hasOffline);
-    this.warning.set(warnings.join('<br>'));
+  protected async showUnsent(): Promise<void> {
+    const activity = this.activity();
+    const unsent = activity && (await this.readUnsent(activity));
+    this.change((content) => ({ ...content, ...unsent }));
   }
 
-  protected override async fetchContent(): Promise<AddonModH5PActivityRecord> {
+  protected override async read(): Promise<H5PActivityContent> {
     const cmId = this.module().id;
     const activity = await AddonModH5PActivity.instance.getH5PActivity(this.courseId(), cmId);
-    const [accessInfo, { file, canDownload }] = await Promise.all([
+    const [access, { file, canDownload }, unsent] = await Promise.all([
       AddonModH5PActivity.instance.getAccessInformation(activity.id, { cmId }),
       getActivityPackage(activity),
-      this.showUnsent(activity),
+      this.readUnsent(activity),
     ]);
-    this.h5pActivity.set(activity);
-    this.accessInfo.set(accessInfo);
-    this.deployedFile.set(file);
-    this.canDownload = canDownload && CoreContentHost.instance.isAvailable();
-    await this.playWhenReady();
-    return activity;
+    return { activity, access, file, canDownload: canDownload && CoreContentHost.instance.isAvailable(), ...unsent };
   }
 
   protected override async invalidateContent(): Promise<void> {
@@ -195,13 +201,24 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     ]);
   }
 
+  /** What the site doesn't have, and why. */
+  private async readUnsent({
+    context,
+  }: AddonModH5PActivityRecord): Promise<Pick<H5PActivityContent, 'hasOffline' | 'warning'>> {
+    const [hasOffline, warnings] = await Promise.all([
+      ATTEMPTS_OUTBOX.has(context, this.siteId),
+      AddonModH5PActivityReports.instance.getSyncWarnings(context, this.siteId),
+    ]);
+    return { hasOffline, warning: warnings.join('<br>') };
+  }
+
   /** What plays already isn't disturbed, not even by a newer package. */
   private async playWhenReady(): Promise<void> {
     const file = this.deployedFile();
     if (!file || this.playing() || this.downloading()) {
       return;
     }
-    const state = this.canDownload
+    const state = this.canDownload()
       ? await CoreFilepool.instance.getFileStateByUrl(this.siteId, file.fileurl ?? '', file.timemodified ?? undefined)
       : CoreConstants.DOWNLOADED;
     const message = this.isOnline() || state !== CoreConstants.OUTDATED ? STATE_MESSAGES[state] : undefined;
@@ -212,7 +229,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
 
   /** The site's own player reports by itself, and the app doesn't hear of it. */
   private async expectOnlineAttempts(): Promise<void> {
-    if (this.playing() && this.trackComponent() && !this.canDownload) {
+    if (this.playing() && this.trackComponent() && !this.canDownload()) {
       const cmId = this.module().id;
       await ignoreErrors(AddonModH5PActivity.instance.invalidateAttempts(cmId, this.siteId));
       await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), cmId, this.siteId));
@@ -222,7 +239,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
   /** Attempts wait under the context of the activity. */
   private makeSync(): CoreActivitySync {
     const reports = AddonModH5PActivityReports.instance;
-    const context = (): number => this.h5pActivity()?.context ?? 0;
+    const context = (): number => this.activity()?.context ?? 0;
     return {
       autoSynced: AddonModH5PActivityReportsProvider.AUTO_SYNCED,
       sync: () => reports.sync(context()),

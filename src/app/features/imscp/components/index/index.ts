@@ -1,4 +1,4 @@
-import { Component, computed, signal } from '@angular/core';
+import { Component, computed, effect, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -8,16 +8,22 @@ import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-b
 import { CoreNavigationBarComponent } from '@/components/navigation-bar/navigation-bar';
 import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
-import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { publishContents } from '@/core/courses/services/content-pages';
+import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModImscpTocPage } from '../../pages/toc/toc';
-import { AddonModImscp, AddonModImscpItem } from '../../services/imscp';
+import { AddonModImscp } from '../../services/imscp';
+
+interface ImscpContent extends CoreActivityContent {
+  files: readonly CoreCourseModuleContent[];
+  /** How often the reader has asked for all of it again. */
+  refreshes: number;
+}
 
 /** The screen of a package: one of its pages, with ways to the others. */
 @Component({
@@ -48,7 +54,7 @@ import { AddonModImscp, AddonModImscpItem } from '../../services/imscp';
     }
   `,
 })
-export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponent<CoreActivityRecord> {
+export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponent<ImscpContent> {
   override readonly component = 'mod_imscp';
   protected override readonly viewed = ['mod_imscp_view_imscp', 'imscpid'] as const;
 
@@ -58,22 +64,45 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
 
   private readonly mayDownload = !!CoreSites.instance.getCurrentSite()?.canDownloadFiles();
   protected readonly isPlayable = computed(() => this.mayDownload && CoreContentHost.instance.isAvailable());
-  protected readonly items = signal<readonly AddonModImscpItem[]>([]);
-  protected readonly src = signal('');
-  private readonly current = signal(CoreNavigator.instance.getRecords<{ item: string }>().item);
-  private publication?: CoreContentPublication;
-  /** What is published: a page that is being read loads anew only when something has changed. */
-  private published = '';
+  /** A page that is being read loads anew only when something has changed, or when the reader wants it. */
+  private readonly files = computed(
+    () => {
+      const { files = [], refreshes = 0 } = this.content() ?? {};
+      return { files, refreshes };
+    },
+    { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+  );
+  private readonly publication = signal<CoreContentPublication | undefined>(undefined);
+  protected readonly items = computed(() =>
+    this.isPlayable() ? AddonModImscp.instance.getItems(this.files().files) : [],
+  );
 
   /** Headings have no page of their own, or that of the entry below them: going on must not stop there. */
   private readonly pages = computed(() => [...new Set(this.items().flatMap(({ href }) => href ?? []))]);
-  private readonly place = computed(() => this.pages().indexOf(this.current() ?? ''));
+  private readonly chosen = signal(CoreNavigator.instance.getRecords<{ item: string }>().item);
+  private readonly place = computed(() => Math.max(0, this.pages().indexOf(this.chosen() ?? '')));
+  private readonly current = computed(() => this.pages().at(this.place()));
   protected readonly previousItem = computed(() => this.pages()[this.place() - 1]);
   protected readonly nextItem = computed(() => this.pages()[this.place() + 1]);
+  protected readonly src = computed(() => {
+    const address = this.current() ?? '';
+    const [, path, place] = /^([^?#]*)(.*)$/.exec(address) ?? [];
+    const isOutside = CoreUrlUtils.instance.isHttpURL(address);
+    return isOutside ? address : ((address && this.publication()?.addressOf(path, place)) ?? '');
+  });
+
+  private refreshes = 0;
 
   constructor() {
     super();
-    this.destroyRef.onDestroy(() => this.publication?.end());
+    effect((onCleanup) => {
+      const { files } = this.files();
+      if (this.isPlayable() && files.length) {
+        const publication = publishContents(files, this.component, this.module().id);
+        onCleanup(() => publication.end());
+        this.publication.set(publication);
+      }
+    });
   }
 
   protected async showToc(): Promise<void> {
@@ -88,45 +117,23 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
   }
 
   protected turnTo(href: unknown): void {
-    this.loadItem(href);
+    this.chosen.set(String(href));
     // Phones that are short of memory load the page again when the reader comes back.
     CoreNavigator.instance.addRecords({ item: href });
   }
 
-  private loadItem(href: unknown): void {
-    const address = String(href);
-    const [, path, place] = /^([^?#]*)(.*)$/.exec(address) ?? [];
-    const isOutside = CoreUrlUtils.instance.isHttpURL(address);
-    this.current.set(address);
-    this.src.set(isOutside ? address : (this.publication?.addressOf(path, place) ?? ''));
-  }
-
-  protected override showKnown(): Promise<CoreActivityRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options?: CoreReadOptions): Promise<CoreActivityRecord> {
+  protected override async read(options: CoreReadOptions): Promise<ImscpContent> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
-    const [record, contents] = await Promise.all([
+    const { refreshes } = this;
+    const [activity, files] = await Promise.all([
       AddonModImscp.instance.getPackage(courseId, cmId, options),
       AddonModImscp.instance.getContents(courseId, cmId, options),
     ]);
-    const version = JSON.stringify(contents);
-    if (this.isPlayable() && !this.destroyRef.destroyed && version !== this.published) {
-      this.published = version;
-      this.publication?.end();
-      this.publication = publishContents(contents, this.component, cmId);
-      this.items.set(AddonModImscp.instance.getItems(contents));
-      const href = this.place() < 0 ? this.pages()[0] : this.current();
-      if (href) {
-        this.loadItem(href);
-      }
-    }
-    return record;
+    return { activity, files, refreshes };
   }
 
   protected override invalidateContent(): Promise<void> {
-    this.published = '';
+    this.refreshes++;
     return AddonModImscp.instance.invalidatePackage(this.courseId(), this.module().id);
   }
 }

@@ -1,10 +1,11 @@
-import { Component, computed, signal } from '@angular/core';
+import { Component, computed } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreDomUtils } from '@/singletons/companions';
 import { AddonModLti, AddonModLtiRecord } from '../../services/lti';
 
@@ -14,15 +15,16 @@ import { AddonModLti, AddonModLtiRecord } from '../../services/lti';
   imports: [CoreCourseModuleFrameComponent, IonButton, IonIcon, TranslatePipe],
   templateUrl: './index.html',
 })
-export class AddonModLtiIndexComponent extends CoreCourseActivityFrameComponent<AddonModLtiRecord> {
+export class AddonModLtiIndexComponent extends CoreCourseActivityFrameComponent<
+  CoreActivityContent<AddonModLtiRecord>
+> {
   override readonly component = 'mod_lti';
   protected override readonly viewed = ['mod_lti_view_lti', 'ltiid'] as const;
 
-  protected readonly lti = signal<AddonModLtiRecord | undefined>(undefined);
-  override readonly displayDescription = computed(() => !!this.lti()?.showdescriptionlaunch);
+  override readonly displayDescription = computed(() => !!this.activity()?.showdescriptionlaunch);
 
   protected async launch(): Promise<void> {
-    const lti = this.lti();
+    const lti = this.activity();
     if (!lti) {
       return;
     }
@@ -37,14 +39,8 @@ export class AddonModLtiIndexComponent extends CoreCourseActivityFrameComponent<
     }
   }
 
-  protected override showKnown(): Promise<AddonModLtiRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModLtiRecord> {
-    const lti = await AddonModLti.instance.getLti(this.courseId(), this.module().id, options);
-    this.lti.set(lti);
-    return lti;
+  protected override async read(options: CoreReadOptions): Promise<CoreActivityContent<AddonModLtiRecord>> {
+    return { activity: await AddonModLti.instance.getLti(this.courseId(), this.module().id, options) };
   }
 
   protected override invalidateContent(): Promise<void> {

@@ -10,6 +10,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreGradesHelper } from '@/features/grades';
@@ -19,6 +20,10 @@ import { AddonModQuizOverview, readOverview } from '../../services/overview';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizQuiz } from '../../services/quiz-records';
 import { AddonModQuizSync } from '../../services/quiz-sync';
+
+interface QuizContent extends CoreActivityContent<AddonModQuizQuiz> {
+  overview: AddonModQuizOverview;
+}
 
 /** The screen of a quiz: its rules, the attempts of the user and what they brought, and the way into the next one. */
 @Component({
@@ -40,12 +45,15 @@ import { AddonModQuizSync } from '../../services/quiz-sync';
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent<AddonModQuizQuiz> {
+export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent<QuizContent> {
   override readonly component = AddonModQuizProvider.COMPONENT;
   protected override readonly viewed = ['mod_quiz_view_quiz', 'quizid'] as const;
   protected override readonly sync = AddonModQuizSync.instance;
 
-  protected readonly overview = signal<AddonModQuizOverview | undefined>(undefined);
+  /** An attempt that isn't in the list would be begun a second time. */
+  protected override readonly knownFirst = false;
+
+  protected readonly overview = computed(() => this.content()?.overview);
   protected readonly showStatusSpinner = signal(false);
 
   protected readonly showsOverallFeedback = computed(
@@ -98,14 +106,16 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     void CoreNavigator.instance.push('AddonModQuizAttemptPage', params);
   }
 
-  protected override async fetchContent(): Promise<AddonModQuizQuiz> {
+  protected override async read(): Promise<QuizContent> {
     const { id, instance } = this.module();
     const overview = await readOverview(this.courseId(), id, instance);
-    this.hasOffline.set(overview.hasOffline);
-    // Answers that were lost must not be missed by accident.
-    this.warning.set(overview.syncWarnings.join('<br>'));
-    this.overview.set(overview);
-    return overview.quiz;
+    return {
+      activity: overview.quiz,
+      overview,
+      hasOffline: overview.hasOffline,
+      // Answers that were lost must not be missed by accident.
+      warning: overview.syncWarnings.join('<br>'),
+    };
   }
 
   protected override async invalidateContent(): Promise<void> {
@@ -120,7 +130,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     // Until the attempt is in the list, "Start attempt" would begin one more.
     this.showStatusSpinner.set(true);
     await ignoreErrors(this.invalidateContent());
-    await this.showContent();
+    await this.showChoice();
     this.showStatusSpinner.set(false);
   }
 }

@@ -1,4 +1,4 @@
-import { Component, computed, signal } from '@angular/core';
+import { Component, computed, effect, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -6,14 +6,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { pathOfContent, publishContents } from '@/core/courses/services/content-pages';
 import { readDisplayOptions } from '@/core/courses/services/display-options';
-import type { CoreCourseModuleContent } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreContentHost, CoreContentPublication } from '@/services/content-host';
+import { CoreContentHost } from '@/services/content-host';
 import { CoreFileHelper } from '@/services/file-helper';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreDomUtils } from '@/singletons/companions';
 import {
   AddonModResource,
@@ -21,6 +20,15 @@ import {
   AddonModResourceMode,
   AddonModResourceRecord,
 } from '../../services/resource';
+
+interface ResourceContent extends CoreActivityContent<AddonModResourceRecord> {
+  mode: AddonModResourceMode;
+  files: AddonModResourceFiles;
+  /** What the screen shows of the file itself: an address, or HTML. */
+  source: string;
+  /** How often the user has asked for all of it again. */
+  refreshes: number;
+}
 
 /** The screen of a file: the file itself, or a button that opens it. */
 @Component({
@@ -37,38 +45,52 @@ import {
   ],
   templateUrl: './index.html',
 })
-export class AddonModResourceIndexComponent extends CoreCourseResourceFrameComponent<AddonModResourceRecord> {
+export class AddonModResourceIndexComponent extends CoreCourseResourceFrameComponent<ResourceContent> {
   override readonly component = 'mod_resource';
   protected override readonly viewed = ['mod_resource_view_resource', 'resourceid'] as const;
 
-  protected readonly mode = signal<AddonModResourceMode>('external');
-  protected readonly src = signal('');
-  protected readonly contentText = signal('');
+  protected readonly mode = computed(() => this.content()?.mode ?? 'external');
+  protected readonly source = computed(() => this.content()?.source ?? '');
   protected readonly isOpening = signal(false);
-  private readonly options = signal<string | undefined>(undefined);
   protected readonly isPlayable = computed(() => CoreContentHost.instance.isAvailable());
-  private file?: CoreCourseModuleContent;
-  private publication?: CoreContentPublication;
-  /** What is on the screen: a film that plays begins anew only when something has changed. */
-  private shown = '';
+  /** What a web page consists of. It loads anew only when something has changed, or when the user wants it. */
+  private readonly pageFiles = computed(
+    () => {
+      const { mode, files, refreshes } = this.content() ?? {};
+      return mode === 'page' && this.isPlayable() ? { files, refreshes } : undefined;
+    },
+    { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+  );
+  protected readonly pageAddress = signal('');
+  private refreshes = 0;
 
   override readonly displayDescription = computed(
-    () => this.mode() === 'external' || (this.mode() === 'embedded' && readDisplayOptions(this.options()).showsIntro),
+    () =>
+      this.mode() === 'external' ||
+      (this.mode() === 'embedded' && readDisplayOptions(this.activity()?.displayoptions).showsIntro),
   );
   override readonly canPull = computed(() => this.loaded() && !['iframe', 'page'].includes(this.mode()));
 
   constructor() {
     super();
-    this.destroyRef.onDestroy(() => this.publication?.end());
+    effect((onCleanup) => {
+      const files = this.pageFiles()?.files;
+      if (files) {
+        const publication = publishContents(files, this.component, this.module().id);
+        onCleanup(() => publication.end());
+        this.pageAddress.set(publication.addressOf(pathOfContent(files[0])));
+      }
+    });
   }
 
   protected async open(): Promise<void> {
-    if (!this.file) {
+    const file = this.content()?.files[0];
+    if (!file) {
       return;
     }
     this.isOpening.set(true);
     try {
-      await CoreFileHelper.instance.downloadAndOpenFile(this.file, this.component, this.module().id);
+      await CoreFileHelper.instance.downloadAndOpenFile(file, this.component, this.module().id);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errordownloading', true);
     } finally {
@@ -76,44 +98,38 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
     }
   }
 
-  protected override showKnown(): Promise<AddonModResourceRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModResourceRecord> {
+  protected override async read(options: CoreReadOptions): Promise<ResourceContent> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
-    const [resource, files] = await Promise.all([
+    const { refreshes } = this;
+    const [activity, files] = await Promise.all([
       AddonModResource.instance.getResource(courseId, cmId, options),
       AddonModResource.instance.getFiles(courseId, cmId, options),
     ]);
-    this.options.set(resource.displayoptions);
-    const mode = AddonModResource.instance.getMode(resource, files[0]);
-    const version = JSON.stringify([mode, files]);
-    if (version !== this.shown) {
-      await this.show(mode, files);
-      this.shown = version;
-    }
-    return resource;
+    const content = { activity, mode: AddonModResource.instance.getMode(activity, files[0]), files, refreshes };
+    const shown = this.content();
+    // A film has another address once it is on the device: one that plays would begin anew.
+    return { ...content, source: shown && isSame(shown, content) ? shown.source : await this.readSource(content) };
   }
 
   protected override invalidateContent(): Promise<void> {
-    this.shown = '';
+    this.refreshes++;
     return AddonModResource.instance.invalidateResource(this.courseId(), this.module().id);
   }
 
-  private async show(mode: AddonModResourceMode, files: AddonModResourceFiles): Promise<void> {
+  private async readSource({ mode, files: [file] }: Omit<ResourceContent, 'source'>): Promise<string> {
     const cmId = this.module().id;
-    const [file] = files;
-    if (mode === 'embedded') {
-      this.contentText.set(await AddonModResource.instance.getEmbeddedHtml(file, cmId));
-    } else if (mode === 'iframe') {
-      this.src.set(await AddonModResource.instance.getStoredUrl(file, cmId));
-    } else if (mode === 'page' && this.isPlayable() && !this.destroyRef.destroyed) {
-      this.publication?.end();
-      this.publication = publishContents(files, this.component, cmId);
-      this.src.set(this.publication.addressOf(pathOfContent(file)));
+    switch (mode) {
+      case 'embedded':
+        return AddonModResource.instance.getEmbeddedHtml(file, cmId);
+      case 'iframe':
+        return AddonModResource.instance.getStoredUrl(file, cmId);
+      default:
+        return '';
     }
-    this.file = file;
-    this.mode.set(mode);
   }
+}
+
+function isSame(shown: ResourceContent, { mode, files, refreshes }: Omit<ResourceContent, 'source'>): boolean {
+  const { mode: shownMode, files: shownFiles, refreshes: shownRefreshes } = shown;
+  return JSON.stringify([shownMode, shownFiles, shownRefreshes]) === JSON.stringify([mode, files, refreshes]);
 }

@@ -16,6 +16,7 @@ import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreContentHost } from '@/services/content-host';
@@ -32,6 +33,25 @@ import { AddonModScormHelper } from '../../services/scorm-helper';
 import { AddonModScormSync } from '../../services/scorm-sync';
 import { flattenToc, isIncomplete, makeToc } from '../../services/toc';
 import { AddonModScormTocListComponent } from '../toc-list/toc-list';
+
+/** What was done in a package, and what can be. */
+interface ScormWork {
+  attempts: { online: AddonModScormAttempt[]; offline: AddonModScormAttempt[] };
+  /** The number of the last attempt. */
+  last: number;
+  isIncomplete: boolean;
+  attemptsLeft: number;
+  canViewScores: boolean;
+  status: string;
+  scoes: readonly AddonModScormSco[];
+  userData: AddonModScormUserData;
+  syncTime: string;
+}
+
+interface ScormContent extends CoreActivityContent<AddonModScormRecord> {
+  /** Missing while the package isn't open. */
+  work?: ScormWork;
+}
 
 const STATUS_MESSAGES: Readonly<Record<string, string>> = {
   [CoreConstants.NOT_DOWNLOADED]: 'addon.mod_scorm.scormstatusnotdownloaded',
@@ -78,45 +98,49 @@ const STATUS_MESSAGES: Readonly<Record<string, string>> = {
     }
   `,
 })
-export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponent<AddonModScormRecord> {
+export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponent<ScormContent> {
   override readonly component = AddonModScormProvider.COMPONENT;
   protected override readonly viewed = ['mod_scorm_view_scorm', 'scormid'] as const;
   protected override readonly sync = AddonModScormSync.instance;
 
-  protected readonly scorm = signal<AddonModScormRecord | undefined>(undefined);
-  protected readonly syncTime = signal('');
-  protected readonly errorMessage = signal<string | undefined>(undefined);
+  /** An attempt that another device has begun must not be begun again. */
+  protected override readonly knownFirst = false;
+
+  private readonly work = computed(() => this.content()?.work);
+  protected readonly syncTime = computed(() => this.work()?.syncTime);
+  protected readonly errorMessage = computed(() => {
+    const scorm = this.activity();
+    return scorm && AddonModScorm.instance.whyUnplayable(scorm);
+  });
   protected readonly startNewAttempt = signal(false);
   protected readonly downloading = signal(false);
   /** Above 100 while nobody knows. */
   protected readonly percentage = signal(101);
 
-  protected readonly attempts = signal<{ online: AddonModScormAttempt[]; offline: AddonModScormAttempt[] }>({
-    online: [],
-    offline: [],
-  });
-  protected readonly numAttempts = signal(0);
-  protected readonly incomplete = signal(false);
-  protected readonly attemptsLeft = signal(0);
-  protected readonly canViewScores = signal(false);
-  private readonly status = signal('');
-  private readonly scoes = signal<readonly AddonModScormSco[]>([]);
-  private readonly userData = signal<AddonModScormUserData>({});
+  protected readonly attempts = computed(() => this.work()?.attempts ?? { online: [], offline: [] });
+  protected readonly numAttempts = computed(() => this.work()?.last ?? 0);
+  protected readonly attemptsLeft = computed(() => this.work()?.attemptsLeft ?? 0);
+  protected readonly canViewScores = computed(() => !!this.work()?.canViewScores);
+  private readonly scoes = computed(() => this.work()?.scoes ?? []);
 
-  protected readonly statusMessage = computed(() => STATUS_MESSAGES[this.status()]);
+  protected readonly statusMessage = computed(() => STATUS_MESSAGES[this.work()?.status ?? '']);
   /** The attempt whose data the contents show. */
-  protected readonly attemptToContinue = this.numAttempts.asReadonly();
-  protected readonly gradeMethod = computed(() => AddonModScormHelper.instance.getGradeMethod(this.scorm()!));
+  protected readonly attemptToContinue = this.numAttempts;
+  protected readonly gradeMethod = computed(() => AddonModScormHelper.instance.getGradeMethod(this.activity()!));
   protected readonly grade = computed(() => {
     const { online, offline } = this.attempts();
     const all = [...online, ...offline].sort((a, b) => a.number - b.number);
-    return AddonModScormHelper.instance.getGrade(this.scorm()!, all);
+    return AddonModScormHelper.instance.getGrade(this.activity()!, all);
   });
   protected readonly canPlay = computed(
-    () => !this.errorMessage() && (!this.scorm()?.lastattemptlock || this.attemptsLeft() > 0),
+    () => !this.errorMessage() && (!this.activity()?.lastattemptlock || this.attemptsLeft() > 0),
   );
   protected readonly canBeginAnew = computed(
-    () => !this.scorm()?.forcenewattempt && this.numAttempts() > 0 && !this.incomplete() && this.attemptsLeft() > 0,
+    () =>
+      !this.activity()?.forcenewattempt &&
+      this.numAttempts() > 0 &&
+      !this.work()?.isIncomplete &&
+      this.attemptsLeft() > 0,
   );
 
   /** The learner has turned to something else while the package was on its way. */
@@ -130,14 +154,14 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     return this.organizations().find(({ identifier }) => identifier === wanted) ?? this.organizations()[0];
   });
   protected readonly toc = computed(() =>
-    flattenToc(makeToc(this.scoes(), this.userData(), this.currentOrganization()?.identifier)),
+    flattenToc(makeToc(this.scoes(), this.work()?.userData ?? {}, this.currentOrganization()?.identifier)),
   );
 
   override ngOnInit(): void {
     // Back from the player: what was done shows at once, and what it has left to send follows.
     const observer = CoreEvents.on<{ module: string }>(CoreEvents.ACTIVITY_DATA_SENT, ({ module }) => {
       if (module === 'scorm') {
-        void this.showContent().then(() => this.refreshContent(false));
+        void this.reload().then(() => this.refreshContent(false));
       }
     });
     this.destroyRef.onDestroy(() => observer.off());
@@ -156,7 +180,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
 
   /** Opens the player, for which the package must be on the device. */
   protected async open(browse: boolean, scoId?: number): Promise<void> {
-    const scorm = this.scorm();
+    const scorm = this.activity();
     if (!scorm || this.downloading()) {
       return;
     }
@@ -186,31 +210,25 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     this.startNewAttempt.set(false);
   }
 
-  protected override async fetchContent(): Promise<AddonModScormRecord> {
+  protected override async read(): Promise<ScormContent> {
     const cmId = this.module().id;
-    const scorm = await AddonModScorm.instance.getScorm(this.courseId(), cmId);
-    const obstacle = AddonModScorm.instance.whyUnplayable(scorm);
-    this.errorMessage.set(obstacle);
-    if (!obstacle) {
+    const activity = await AddonModScorm.instance.getScorm(this.courseId(), cmId);
+    if (!AddonModScorm.instance.whyUnplayable(activity)) {
       // The player starts faster when it was opened before.
       void CoreContentHost.instance.install();
     }
-    if (!scorm.warningMessage) {
-      await this.fetchAttempts(scorm, { cmId });
-    }
-    this.scorm.set(scorm);
-    return scorm;
+    return activity.warningMessage ? { activity } : this.readWork(activity, { cmId });
   }
 
   protected override async invalidateContent(): Promise<void> {
-    const id = this.scorm()?.id;
+    const id = this.activity()?.id;
     await Promise.all([
       AddonModScorm.instance.invalidateScorms(this.courseId()),
       id && AddonModScorm.instance.invalidateAllScormData(id),
     ]);
   }
 
-  private async fetchAttempts(scorm: AddonModScormRecord, options: { cmId: number }): Promise<void> {
+  private async readWork(scorm: AddonModScormRecord, options: { cmId: number }): Promise<ScormContent> {
     await AddonModScormSync.instance.collectLeftBehind(scorm.id, CoreSites.instance.getCurrentSiteId());
     const [counts, scoes, access, status, syncTime, syncWarnings] = await Promise.all([
       AddonModScorm.instance.getAttemptCount(scorm.id, options),
@@ -227,18 +245,22 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
       AddonModScormHelper.instance.getAttempts(scorm, counts, scoes),
     ]);
     const incomplete = counts.last > 0 && isIncomplete(scoes, userData);
-
-    this.hasOffline.set(counts.offline.length > 0);
-    this.scoes.set(scoes);
-    this.userData.set(userData);
-    this.attempts.set(attempts);
-    this.numAttempts.set(counts.last);
-    this.incomplete.set(incomplete);
-    this.attemptsLeft.set(AddonModScormHelper.instance.getAttemptsLeft(scorm, counts, incomplete));
-    this.canViewScores.set(access.canviewscores);
-    this.status.set(status);
-    this.warning.set(syncWarnings.join('<br>'));
-    this.syncTime.set(syncTime ? CoreTimeUtils.instance.userDate(syncTime, 'core.strftimedatetimeshort') : '');
+    return {
+      activity: scorm,
+      hasOffline: counts.offline.length > 0,
+      warning: syncWarnings.join('<br>'),
+      work: {
+        attempts,
+        last: counts.last,
+        isIncomplete: incomplete,
+        attemptsLeft: AddonModScormHelper.instance.getAttemptsLeft(scorm, counts, incomplete),
+        canViewScores: access.canviewscores,
+        status,
+        scoes,
+        userData,
+        syncTime: syncTime ? CoreTimeUtils.instance.userDate(syncTime, 'core.strftimedatetimeshort') : '',
+      },
+    };
   }
 
   /** Fetches the package when it is missing. Without a network an old copy will do. */
@@ -260,7 +282,10 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     );
     try {
       await CoreCourseHelper.instance.downloadModule(this.module(), this.courseId());
-      this.status.set(CoreConstants.DOWNLOADED);
+      this.change(({ work, ...content }) => ({
+        ...content,
+        work: work && { ...work, status: CoreConstants.DOWNLOADED },
+      }));
     } finally {
       observer.off();
     }

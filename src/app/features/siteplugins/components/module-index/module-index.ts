@@ -1,8 +1,7 @@
 import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
 import { siteHandlers } from '@/classes/delegate';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
-import type { CoreActivityRecord } from '@/core/courses/services/activity-records';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { CoreUtils } from '@/singletons/companions';
 import { moduleArguments } from '../../services/download';
 import { followPage } from '../../services/page-events';
@@ -11,6 +10,10 @@ import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-
 
 type DisplaySwitch =
   'displayOpenInBrowser' | 'displayDescription' | 'displayRefresh' | 'displayPrefetch' | 'displaySize';
+
+interface PluginActivityContent extends CoreActivityContent {
+  served?: CoreSitePluginsServed;
+}
 
 /** The screen of an activity that a plugin of the site brings. Its content may hide entries of the menu. */
 @Component({
@@ -35,8 +38,11 @@ type DisplaySwitch =
     </core-course-module-frame>
   `,
 })
-export class CoreSitePluginsModuleIndexComponent extends CoreCourseResourceFrameComponent implements OnInit {
-  protected readonly served = signal<CoreSitePluginsServed | undefined>(undefined);
+export class CoreSitePluginsModuleIndexComponent
+  extends CoreCourseResourceFrameComponent<PluginActivityContent>
+  implements OnInit
+{
+  protected readonly served = computed(() => this.content()?.served);
   protected readonly args = computed(() => moduleArguments(this.module(), this.courseId()));
   protected readonly data = computed(() => ({ module: this.module(), courseId: this.courseId() }));
   protected readonly preSets = computed(() => ({ component: this.component, componentId: this.module().id }));
@@ -52,11 +58,11 @@ export class CoreSitePluginsModuleIndexComponent extends CoreCourseResourceFrame
   override readonly canPrefetch = computed(() => this.shows('displayPrefetch') && !!this.prefetchStatusIcon());
   override readonly canRemoveFiles = computed(() => this.shows('displaySize') && !!this.size());
   override readonly canPull = computed(
-    () => !CoreUtils.instance.isFalseOrZero(this.served()?.ptrenabled) && !!this.content()?.dataLoaded(),
+    () => !CoreUtils.instance.isFalseOrZero(this.served()?.ptrenabled) && !!this.plugin()?.dataLoaded(),
   );
 
-  protected readonly content = viewChild(CoreSitePluginsPluginContentComponent);
-  protected readonly contentCreated = followPage(() => this.content());
+  protected readonly plugin = viewChild(CoreSitePluginsPluginContentComponent);
+  protected readonly contentCreated = followPage(() => this.plugin());
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -64,26 +70,28 @@ export class CoreSitePluginsModuleIndexComponent extends CoreCourseResourceFrame
   }
 
   callComponentFunction(name: string): unknown {
-    return this.content()?.callComponentFunction(name);
+    return this.plugin()?.callComponentFunction(name);
   }
 
-  /** The content reads itself. */
-  protected override async fetchContent(): Promise<CoreActivityRecord> {
+  /** The plugin's part of the screen reads itself. */
+  protected override async read(): Promise<PluginActivityContent> {
     // When the app starts with this page, the plugins aren't known yet.
     await siteHandlers.known;
-    this.served.set(CoreSitePlugins.instance.findServed('CoreCourseModuleDelegate', this.module().modname));
-    const { id, instance = id, name, description } = this.module();
-    return { id: instance, coursemodule: id, course: this.courseId(), name, intro: description };
+    const { id, instance = id, modname, name, description } = this.module();
+    return {
+      activity: { id: instance, coursemodule: id, course: this.courseId(), name, intro: description },
+      served: CoreSitePlugins.instance.findServed('CoreCourseModuleDelegate', modname),
+    };
   }
 
   protected override async invalidateContent(): Promise<void> {
-    await this.content()?.refreshContent(false);
+    await this.plugin()?.refreshContent(false);
   }
 
   /** The plugin decides for all its activities, and the content of each for itself. */
   private shows(name: DisplaySwitch): boolean {
     const isOn = this.served()?.[name.toLowerCase() as Lowercase<DisplaySwitch>] ?? true;
-    const compiled = this.content()?.compileComponent();
+    const compiled = this.plugin()?.compileComponent();
     compiled?.changes();
     return isOn && compiled?.componentInstance?.[name] !== false;
   }

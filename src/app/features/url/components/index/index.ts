@@ -1,4 +1,4 @@
-import { Component, computed, signal } from '@angular/core';
+import { Component, computed } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -7,12 +7,16 @@ import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIframeComponent } from '@/components/iframe/iframe';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
-import { CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
+import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
 import { readDisplayOptions } from '@/core/courses/services/display-options';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { CoreWindow } from '@/services/window';
-import { AddonModUrl, AddonModUrlRecord, AddonModUrlView } from '../../services/url';
+import { AddonModUrl, AddonModUrlRecord } from '../../services/url';
+
+interface UrlContent extends CoreActivityContent<AddonModUrlRecord> {
+  address: string;
+}
 
 /** The screen of an address: the page itself, or where it leads and a button. */
 @Component({
@@ -30,16 +34,18 @@ import { AddonModUrl, AddonModUrlRecord, AddonModUrlView } from '../../services/
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModUrlIndexComponent extends CoreCourseResourceFrameComponent<AddonModUrlRecord> {
+export class AddonModUrlIndexComponent extends CoreCourseResourceFrameComponent<UrlContent> {
   override readonly component = 'mod_url';
   protected override readonly viewed = ['mod_url_view_url', 'urlid'] as const;
 
-  protected readonly url = signal('');
-  protected readonly view = signal<AddonModUrlView>('link');
-  private readonly displayOptions = signal<string | undefined>(undefined);
+  protected readonly url = computed(() => this.content()?.address ?? '');
+  protected readonly view = computed(() => {
+    const content = this.content();
+    return content ? AddonModUrl.instance.getView(content.activity, content.address) : 'link';
+  });
   protected readonly name = computed(() => CoreTextUtils.instance.cleanTags(this.title(), true));
   protected readonly mimetype = computed(() => AddonModUrl.instance.getMimetype(this.url()));
-  override readonly displayDescription = computed(() => readDisplayOptions(this.displayOptions()).showsIntro);
+  override readonly displayDescription = computed(() => readDisplayOptions(this.activity()?.displayoptions).showsIntro);
 
   protected async go(): Promise<void> {
     try {
@@ -49,17 +55,9 @@ export class AddonModUrlIndexComponent extends CoreCourseResourceFrameComponent<
     }
   }
 
-  protected override showKnown(): Promise<AddonModUrlRecord> {
-    return this.fetchContent({ readingStrategy: ReadingStrategy.OnlyCache });
-  }
-
-  protected override async fetchContent(options?: CoreReadOptions): Promise<AddonModUrlRecord> {
-    const record = await AddonModUrl.instance.getUrl(this.courseId(), this.module().id, options);
-    const address = await AddonModUrl.instance.getAddress(record, options);
-    this.displayOptions.set(record.displayoptions);
-    this.url.set(address);
-    this.view.set(AddonModUrl.instance.getView(record, address));
-    return record;
+  protected override async read(options: CoreReadOptions): Promise<UrlContent> {
+    const activity = await AddonModUrl.instance.getUrl(this.courseId(), this.module().id, options);
+    return { activity, address: await AddonModUrl.instance.getAddress(activity, options) };
   }
 
   protected override invalidateContent(): Promise<void> {
