@@ -115,9 +115,9 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
 
   /**
    * The site's function that is told that the activity was opened, and the name of the argument that takes its number:
-   * without it, an activity that is done "when viewed" never is.
+   * without it, an activity that is done "when viewed" never is. Some functions want more.
    */
-  protected readonly viewed?: readonly [method: string, idName: string];
+  protected readonly viewed?: readonly [method: string, idName: string, more?: Readonly<Record<string, unknown>>];
 
   protected readonly destroyRef = inject(DestroyRef);
   private viewTold = false;
@@ -281,8 +281,8 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   private tellView({ id }: CoreActivityRecord): void {
     if (this.viewed && !this.viewTold) {
       this.viewTold = true;
-      const [method, idName] = this.viewed;
-      void CoreCourseViews.instance.logModuleView(method, { [idName]: id }, this.module(), this.courseId());
+      const [method, idName, more] = this.viewed;
+      void CoreCourseViews.instance.logModuleView(method, { [idName]: id, ...more }, this.module(), this.courseId());
     }
   }
 
