@@ -16,6 +16,7 @@ import './enrol.ts';
 import './files.ts';
 import './folder.ts';
 import './forum.ts';
+import './glossary.ts';
 import './grades.ts';
 import './group.ts';
 import './h5pactivity.ts';

@@ -20,6 +20,8 @@ function activity(section: number, place: number): ActivityPlan {
     settings: {
       ...(type === 'page' && { content: `<h3>Box ${number}</h3><p>Letters, a compass and three maps.</p>` }),
       ...(type === 'url' && { url: `https://library.harbour.example/box/${number}` }),
+      // One is as large as they get.
+      ...(type === 'glossary' && { words: number === 9 ? 5000 : 50 }),
     },
   };
 }
