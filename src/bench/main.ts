@@ -12,6 +12,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./file-rows'),
   () => import('./format-text'),
   () => import('./forum'),
+  () => import('./glossary'),
   () => import('./questions'),
   () => import('./quiz'),
   () => import('./scorm'),

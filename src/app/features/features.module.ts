@@ -8,6 +8,7 @@ export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion
 export { AddonModForumModule } from './forum/forum.module';
 export { AddonModBookModule } from './book/book.module';
 export { AddonModFolderModule } from './folder/folder.module';
+export { AddonModGlossaryModule } from './glossary/glossary.module';
 export { AddonModH5PActivityModule } from './h5pactivity/h5pactivity.module';
 export { AddonModImscpModule } from './imscp/imscp.module';
 export { AddonModLtiModule } from './lti/lti.module';

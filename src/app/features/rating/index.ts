@@ -5,3 +5,4 @@ export type { CoreRatingInfo, CoreRatingItem } from './services/rating-info';
 export { CoreRatingOffline, CoreRatingOfflineProvider } from './services/rating-offline';
 export type { CoreRatingItemSet, CoreRatingPlace } from './services/rating-offline';
 export { CoreRatingSync, CoreRatingSyncProvider } from './services/rating-sync';
+export { withRatings } from './services/with-ratings';

@@ -1,0 +1,139 @@
+import type { Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { setUpClient } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually, found } from '@testing/eventually';
+import { signIn } from '@testing/signed-in';
+import { AddonModGlossaryEditPage } from './pages/edit/edit';
+import { AddonModGlossary, AddonModGlossaryQuestion } from './services/glossary';
+import { downloadGlossary } from './services/glossary-download';
+import { AddonModGlossaryOffline, entryChange } from './services/glossary-offline';
+import type { AddonModGlossaryRecord } from './services/glossary-records';
+import { AddonModGlossarySync } from './services/glossary-sync';
+
+const COURSE = 20;
+const WORDS = 2130;
+const ADD = 'mod_glossary_add_entry';
+
+describe('a glossary', () => {
+  setUpClient();
+
+  let demo: DemoSite;
+  let glossary: AddonModGlossaryRecord;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+    glossary = await AddonModGlossary.instance.getGlossary(COURSE, WORDS);
+  });
+
+  const written = (concept: string, timecreated = 5) => ({
+    glossaryId: glossary.id,
+    cmId: WORDS,
+    courseId: COURSE,
+    timecreated,
+    concept,
+    definition: '<p>It <b>floats</b>.</p>',
+    options: { categories: [], aliases: 'Dinghy\n Tender ' },
+  });
+
+  const list = async (question: AddonModGlossaryQuestion) => {
+    const all = [];
+    for (let page = 0, count = 1; page < count; page++) {
+      const { entries, pageCount } = await AddonModGlossary.instance.getEntries(glossary, question, page);
+      all.push(...entries);
+      count = pageCount;
+    }
+    return all;
+  };
+
+  /** Fresh from the site. */
+  const find = async (search: string) => {
+    await AddonModGlossary.instance.invalidateGlossary(COURSE, WORDS);
+    return list({ search });
+  };
+
+  it('lists by category also what has none, at the end', async () => {
+    const entries = await list({ mode: 'cat' });
+    expect(entries.slice(-2).map(({ concept }) => concept)).toEqual(['😀 Crew mood', 'Éclairage']);
+    // Once in each of its two categories.
+    expect(entries.filter(({ concept }) => concept === 'Tide pool')).toHaveLength(2);
+  });
+
+  it('once downloaded it can be browsed, searched and read in all ways without a network', async () => {
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const modes = ['letter', 'cat', 'newest', 'updated', 'author'] as const;
+    const questions: AddonModGlossaryQuestion[] = [...modes.map((mode) => ({ mode })), { search: 'half moon' }];
+    const ids = () => Promise.all(questions.map(async (question) => (await list(question)).map(({ id }) => id)));
+    const online = await ids();
+
+    await AddonModGlossary.instance.invalidateGlossary(COURSE, WORDS);
+    await CoreSites.instance.getCurrentSite()!.deleteComponentFromCache('mod_glossary', WORDS);
+    const files = await downloadGlossary(WORDS, COURSE, { siteId, readingStrategy: ReadingStrategy.OnlyNetwork });
+    expect(files.map(({ filename, fileurl }) => filename ?? fileurl?.split('/').pop())).toEqual([
+      'pool.png',
+      'Who lives here.pdf',
+    ]);
+    CoreApp.instance.setForceOffline(true);
+    const offline = await ids();
+    // The site sorts people by their last name, which it doesn't tell.
+    offline[4].sort();
+    online[4].sort();
+    expect(offline).toEqual(online);
+    const { entry } = await AddonModGlossary.instance.getEntry(online[5][0], { courseId: COURSE });
+    expect(entry.concept).toBe('Neap tide');
+  });
+
+  it('gets an entry once, with its files, also when the answer of the site was lost', async () => {
+    CoreApp.instance.setForceOffline(true);
+    const file = await CoreFile.instance.writeFile('tmp/boat.txt', 'A boat');
+    expect(await AddonModGlossarySync.instance.save(entryChange(written('Rowing <boat>'), [file]))).toBe(false);
+    CoreApp.instance.setForceOffline(false);
+    await demo.control({ faults: [{ kind: 'lost', function: ADD }] });
+    await AddonModGlossarySync.instance.syncAll().catch(() => undefined);
+    await AddonModGlossarySync.instance.syncAll();
+
+    expect(await AddonModGlossaryOffline.instance.getEntries(glossary.id)).toEqual([]);
+    const [entry, ...more] = await find('rowing');
+    expect(more).toEqual([]);
+    expect(entry).toMatchObject({ concept: 'Rowing &lt;boat&gt;', attachments: [{ filename: 'boat.txt' }] });
+    expect(await find('tender')).toEqual([entry]);
+  });
+
+  it('an entry whose name somebody else took meanwhile waits for another name, however often it is refused', async () => {
+    CoreApp.instance.setForceOffline(true);
+    await AddonModGlossarySync.instance.save(entryChange(written('Anchor')));
+    CoreApp.instance.setForceOffline(false);
+    await AddonModGlossarySync.instance.syncAll();
+
+    const { open, type, save } = openForm(AddonModGlossaryEditPage, { timeCreated: 5 });
+    await open();
+    await type('Bilge');
+    await save();
+    const waiting = () => AddonModGlossaryOffline.instance.getEntries(glossary.id);
+    const refused = { data: { concept: 'Bilge' }, refusal: expect.stringContaining('exists already') };
+    await eventually(async () => expect(await waiting()).toMatchObject([refused]));
+
+    await type('Rowing boat');
+    await save();
+    await eventually(async () => expect(await waiting()).toEqual([]));
+    expect(await find('rowing')).toHaveLength(1);
+  });
+
+  function openForm(page: Type<unknown>, params: object) {
+    const { componentRef, nativeElement } = TestBed.createComponent(page);
+    for (const [name, value] of Object.entries({ cmId: WORDS, courseId: COURSE, ...params })) {
+      componentRef.setInput(name, value);
+    }
+    const element = (selector: string) =>
+      found(() => (nativeElement as HTMLElement).querySelector<HTMLElement>(selector));
+    return {
+      open: () => element('ion-input'),
+      type: async (value: string) =>
+        (await element('ion-input')).dispatchEvent(new CustomEvent('ionInput', { detail: { value } })),
+      save: async () => (await element('ion-header ion-button')).click(),
+    };
+  }
+});
