@@ -67,6 +67,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   readonly wsNotFiltered = input<unknown>();
   /** In pixels: a higher text is cut, with a way to see the rest. */
   readonly maxHeight = input<number | string>();
+  /** Puts components into the text. It gets the cleaned elements, and gives the places in them that it has made. */
+  readonly insert = input<(container: HTMLElement) => CoreTextElementToShow[]>();
 
   /** The text has got its final elements, also when it is empty. */
   readonly afterRender = output<void>();
@@ -85,7 +87,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   private components: ComponentRef<unknown>[] = [];
 
   ngOnChanges(changes: SimpleChanges): void {
-    if (changes['text'] || changes['filter'] || changes['contextLevel'] || changes['contextInstanceId']) {
+    const names = ['text', 'insert', 'filter', 'contextLevel', 'contextInstanceId'];
+    if (names.some((name) => changes[name])) {
       this.hideShowMore();
       void this.formatAndRenderContents();
     }
@@ -107,7 +110,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       return;
     }
 
-    if (!this.highlight() && !this.maxHeight() && !NEEDS_WORK.test(text)) {
+    if (!this.highlight() && !this.maxHeight() && !this.insert() && !NEEDS_WORK.test(text)) {
       // At once: most names are like that, and lists are full of them.
       this.destroyComponents();
       this.element.textContent = text;
@@ -171,12 +174,12 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     );
   }
 
-  private showComponent({ place, component, inputs }: CoreTextElementToShow): ComponentRef<unknown> {
+  private showComponent({ place, component, inputs, bindings = [] }: CoreTextElementToShow): ComponentRef<unknown> {
     const shown = createComponent(component, {
       hostElement: place,
       environmentInjector: this.injector.get(EnvironmentInjector),
       elementInjector: this.injector,
-      bindings: Object.entries(inputs).map(([name, value]) => inputBinding(name, () => value)),
+      bindings: [...Object.entries(inputs).map(([name, value]) => inputBinding(name, () => value)), ...bindings],
     });
     this.injector.get(ApplicationRef).attachView(shown.hostView);
     // At once, since the text is measured next.
@@ -220,6 +223,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       content: this.injector.get(IonContent, null, { optional: true }),
       adaptImages: this.isOn(this.adaptImg()),
     });
+    elements.push(...(this.insert()?.(container) ?? []));
     return { container, elements };
   }
 

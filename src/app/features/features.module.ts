@@ -5,6 +5,7 @@ export { AddonBlogModule } from './blog/blog.module';
 export { AddonBlocksModule } from './blocks/blocks.module';
 export { AddonCompetencyModule } from './competency/competency.module';
 export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion.module';
+export { AddonModDataModule } from './data/data.module';
 export { AddonModForumModule } from './forum/forum.module';
 export { AddonModBookModule } from './book/book.module';
 export { AddonModFolderModule } from './folder/folder.module';

@@ -1,4 +1,4 @@
-import { Injectable, Type } from '@angular/core';
+import { Binding, Injectable, Type } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 
 /** The text in which an element stands. */
@@ -24,6 +24,8 @@ export interface CoreTextElementToShow {
   place: HTMLElement;
   component: Type<unknown>;
   inputs: Record<string, unknown>;
+  /** For outputs, and for inputs that change. */
+  bindings?: readonly Binding[];
 }
 
 /** The registry of those who show elements of site texts in their own way. `core-format-text` asks it. */

@@ -1,0 +1,171 @@
+import { Component, ViewEncapsulation, computed, effect, inject, input, inputBinding, output, outputBinding, signal } from '@angular/core';
+import type { FormGroup } from '@angular/forms';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import type { CoreTextElementToShow } from '@/services/text-elements';
+import { AddonModDataProvider } from '../../services/data';
+import type { AddonModDataEntry, AddonModDataField, AddonModDataMode, AddonModDataRecord } from '../../services/data-records';
+import { AddonModDataFieldsDelegate } from '../../services/fields-delegate';
+import { openEntryPage } from '../../services/open-pages';
+import { AddonModDataPlace, PLACES, drawList, drawOne } from '../../services/template';
+import { scopeStyles } from '../../services/template-css';
+import { AddonModDataActionComponent } from '../action/action';
+import { AddonModDataFieldPluginComponent } from '../field-plugin/field-plugin';
+import { AddonModDataAuthorInputComponent } from './author-input';
+import { AddonModDataEntryStateComponent } from './entry-state';
+
+/**
+ * Entries, or a form, as the teacher has laid them out. The template is text of a site like any other: it is cleaned, and
+ * nothing of it runs. Then the app's own elements take the places that it names.
+ */
+@Component({
+  selector: 'addon-mod-data-template',
+  imports: [CoreFormatTextDirective],
+  template: `
+    @if (delegateReady()) {
+      <core-format-text
+        contextLevel="module"
+        [text]="drawing().html"
+        [insert]="insert()"
+        [component]="component"
+        [componentId]="database().coursemodule"
+        [contextInstanceId]="database().coursemodule"
+        [courseId]="database().course"
+        (afterRender)="rendered.emit()"
+      />
+    }
+  `,
+  styleUrl: './template.css',
+  encapsulation: ViewEncapsulation.None,
+  host: { class: 'addon-data-contents', '[class]': 'cssClass()' },
+})
+export class AddonModDataTemplateComponent {
+  readonly mode = input.required<AddonModDataMode>();
+  readonly database = input.required<AddonModDataRecord>();
+  readonly fields = input.required<readonly AddonModDataField[]>();
+  /** One, except in a list. */
+  readonly entries = input<readonly AddonModDataEntry[]>([]);
+  readonly canApprove = input(false);
+  /** The group whose entries are shown. */
+  readonly group = input(0);
+  /** In which the fields put their controls. */
+  readonly form = input<FormGroup>();
+  /** By the numbers of the fields. */
+  readonly errors = input<Readonly<Record<number, string>>>({});
+  readonly search = input<Record<string, unknown>>();
+  /** All of it stands there. */
+  readonly rendered = output<void>();
+
+  protected readonly component = AddonModDataProvider.COMPONENT;
+  protected readonly cssClass = computed(() => `addon-data-entries-${this.database().id}`);
+  protected readonly drawing = computed(() => {
+    const mode = this.mode();
+    return mode === 'list'
+      ? drawList(this.database(), this.fields(), this.entries())
+      : drawOne(this.database(), this.fields(), mode, this.entries()[0]);
+  });
+  /** Another function for each drawing: the same HTML can have other entries in it. */
+  protected readonly insert = computed(() => {
+    const { places } = this.drawing();
+    return (container: HTMLElement) => this.putIn(container, places);
+  });
+  protected readonly delegateReady = signal(false);
+
+  constructor() {
+    void inject(AddonModDataFieldsDelegate)
+      .allHandlersKnown()
+      .then(() => this.delegateReady.set(true));
+    effect((onCleanup) => {
+      const css = this.database().csstemplate;
+      if (css?.trim()) {
+        const style = document.createElement('style');
+        style.textContent = scopeStyles(css, `.${this.cssClass()}`);
+        document.head.append(style);
+        onCleanup(() => style.remove());
+      }
+    });
+  }
+
+  private putIn(container: HTMLElement, places: readonly AddonModDataPlace[]): CoreTextElementToShow[] {
+    const texts = container.ownerDocument.createTreeWalker(container, NodeFilter.SHOW_TEXT);
+    const marked: Text[] = [];
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text;
+      if (PLACES.test(text.data)) {
+        marked.push(text);
+      }
+    }
+
+    const shown: CoreTextElementToShow[] = [];
+    const marks = new Set<AddonModDataEntry>();
+    for (let text of marked) {
+      for (let found; (found = PLACES.exec(text.data)); ) {
+        const mark = text.splitText(found.index);
+        text = mark.splitText(found[0].length);
+        const place = places[Number(found[1])];
+        const elements = place ? this.getElements(place, marks) : [];
+        shown.push(...elements);
+        mark.replaceWith(...elements.map((element) => element.place));
+      }
+    }
+    return shown;
+  }
+
+  /** Above the first thing that is shown of an entry stands what others don't see of it yet. */
+  private getElements(place: AddonModDataPlace, marked: Set<AddonModDataEntry>): CoreTextElementToShow[] {
+    const { entry } = place;
+    const element = this.getElement(place);
+    if (!entry || marked.has(entry) || this.mode() === 'edit' || (!entry.hasOffline && entry.approved)) {
+      return element ? [element] : [];
+    }
+    marked.add(entry);
+    const state = { place: makePlace('addon-mod-data-entry-state'), component: AddonModDataEntryStateComponent };
+    return [{ ...state, inputs: { entry } }, ...(element ? [element] : [])];
+  }
+
+  private getElement({ field, action, entry }: AddonModDataPlace): CoreTextElementToShow | undefined {
+    const mode = this.mode();
+    const database = this.database();
+    if (field) {
+      return {
+        place: makePlace('addon-mod-data-field-plugin'),
+        component: AddonModDataFieldPluginComponent,
+        inputs: {
+          mode,
+          field,
+          database,
+          value: entry?.contents[field.id],
+          entryId: entry?.id,
+          form: this.form(),
+          search: this.search(),
+        },
+        bindings: [
+          inputBinding('error', () => this.errors()[field.id]),
+          outputBinding<number>('gotoEntry', (entryId) =>
+            openEntryPage(database, { entryId, offset: entry?.offset, group: this.group() }),
+          ),
+        ],
+      };
+    }
+    if (mode === 'search') {
+      const isAuthor = action === 'firstname' || action === 'lastname';
+      return isAuthor
+        ? {
+            place: makePlace('addon-mod-data-author-input'),
+            component: AddonModDataAuthorInputComponent,
+            inputs: { part: action, form: this.form(), search: this.search() },
+          }
+        : undefined;
+    }
+    return entry && mode !== 'edit'
+      ? {
+          place: makePlace('addon-mod-data-action'),
+          component: AddonModDataActionComponent,
+          inputs: { action, entry, mode, database, canApprove: this.canApprove(), group: this.group() },
+        }
+      : undefined;
+  }
+}
+
+function makePlace(name: string): HTMLElement {
+  return document.createElement(name);
+}

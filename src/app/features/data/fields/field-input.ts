@@ -1,0 +1,40 @@
+import { Component, computed, input } from '@angular/core';
+import { AbstractControl } from '@angular/forms';
+import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import type { AddonModDataFieldComponent } from './field-component';
+
+/** Around the controls of a field: whether it is required, and what is wrong with it. */
+@Component({
+  selector: 'addon-mod-data-field-input',
+  imports: [CoreInputErrorsComponent, CoreMarkRequiredComponent],
+  template: `
+    @if (isEditing()) {
+      <span [core-mark-required]="of().field().required"></span>
+    }
+    <ng-content />
+    @if (isEditing()) {
+      <core-input-errors [control]="control()" [errorText]="of().error()" />
+    }
+  `,
+  styles: `
+    :host {
+      display: block;
+      position: relative;
+    }
+
+    span {
+      position: absolute;
+      inset: 0 -0.75rem auto auto;
+      z-index: 1;
+    }
+  `,
+  host: { '[class.addon-data-error]': '!!of().error()' },
+})
+export class AddonModDataFieldInputComponent {
+  readonly of = input.required<AddonModDataFieldComponent>();
+  /** Whose own errors are shown too. */
+  readonly control = input<AbstractControl>();
+
+  protected readonly isEditing = computed(() => this.of().mode() === 'edit');
+}

@@ -1,0 +1,115 @@
+import { Component, computed } from '@angular/core';
+import { ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLinkDirective } from '@/directives/link';
+import { CoreGeolocation } from '@/services/geolocation';
+import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { AddonModDataFieldComponent } from './field-component';
+import { AddonModDataFieldInputComponent } from './field-input';
+
+/** The site keeps no more characters of a coordinate. */
+const LENGTH = 10;
+/** A metre. */
+const DECIMALS = 5;
+
+/** A place on the earth. */
+@Component({
+  selector: 'addon-mod-data-field-latlong',
+  imports: [
+    AddonModDataFieldInputComponent,
+    CoreLinkDirective,
+    IonButton,
+    IonIcon,
+    IonInput,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+  template: `
+    @switch (mode()) {
+      @case ('edit') {
+        <addon-mod-data-field-input [of]="this">
+          @for (part of parts; track part.end) {
+            <ion-input
+              fill="outline"
+              inputmode="text"
+              [maxlength]="maxLength"
+              [formControl]="control(part.end)"
+              [aria-label]="field().name + ' ' + part.unit"
+            >
+              <span slot="end" aria-hidden="true">{{ part.unit }}</span>
+            </ion-input>
+          }
+          @if (showGeolocation) {
+            <ion-button fill="clear" (click)="getLocation($event)">
+              <ion-icon slot="start" name="location" aria-hidden="true" />
+              {{ 'addon.mod_data.mylocation' | translate }}
+            </ion-button>
+          }
+        </addon-mod-data-field-input>
+      }
+      @case ('search') {
+        <ion-input
+          fill="outline"
+          [formControl]="control()"
+          [placeholder]="field().name"
+          [aria-label]="field().name"
+        />
+      }
+      @default {
+        @if (value()) {
+          <a core-link [href]="getLatLongLink(north(), east())">{{ formatLatLong(north(), east()) }}</a>
+        }
+      }
+    }
+  `,
+  styles: `
+    ion-input {
+      margin-bottom: var(--core-space-2);
+    }
+  `,
+})
+export class AddonModDataFieldLatlongComponent extends AddonModDataFieldComponent {
+  protected readonly north = computed(() => Number(this.content()) || 0);
+  protected readonly east = computed(() => Number(this.value()?.content1) || 0);
+  protected readonly showGeolocation = 'geolocation' in navigator;
+  protected readonly maxLength = LENGTH;
+  protected readonly parts = [
+    { end: '_0', unit: '°N' },
+    { end: '_1', unit: '°E' },
+  ] as const;
+  protected override readonly validators = {
+    _0: [Validators.maxLength(LENGTH)],
+    _1: [Validators.maxLength(LENGTH)],
+  };
+
+  protected async getLocation(event: Event): Promise<void> {
+    event.preventDefault();
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      const { latitude, longitude } = await CoreGeolocation.instance.getCoordinates();
+      this.control('_0').setValue(rounded(latitude));
+      this.control('_1').setValue(rounded(longitude));
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_data.errorlocation', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  /** To a map. */
+  protected getLatLongLink(north: number, east: number) {
+    return CoreTextUtils.instance.buildAddressURL(`${north},${east}`);
+  }
+
+  protected formatLatLong(north: number, east: number): string {
+    return `${Math.abs(north)}°${north < 0 ? 'S' : 'N'} ${Math.abs(east)}°${east < 0 ? 'W' : 'E'}`;
+  }
+}
+
+/** Devices tell far more than they know. */
+function rounded(coordinate: number): string {
+  return String(Number(coordinate.toFixed(DECIMALS)));
+}

@@ -1,0 +1,256 @@
+import { CoreTextUtils } from '@/singletons/companions';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { isFileEntry } from '@/services/utils/utils/files';
+import type { AddonModDataContent, AddonModDataCriterion, AddonModDataField } from '../services/data-records';
+
+/** The values of a field's controls, by the ends of their names: "" for the main one. */
+export type AddonModDataControls = Readonly<Record<string, unknown>>;
+
+/** What a type of fields means, apart from how it looks. */
+export interface AddonModDataFieldRules {
+  /** The controls of an entry's form, with what the entry holds. */
+  getControls(content: AddonModDataContent | undefined): AddonModDataControls;
+  /** What the entry holds then; its files stay as they are in `former`. */
+  getContent(controls: AddonModDataControls, former: AddonModDataContent): AddonModDataContent;
+  /** The parts that the site takes, except for those that bring files. */
+  getValues(content: AddonModDataContent): Record<string, unknown>;
+  /** The part that takes the number of the files' draft area. */
+  filesPart?: string;
+  /** Whether there is nothing in it. */
+  isEmpty(content: AddonModDataContent): boolean;
+  /** The controls of the advanced search, with the conditions that it has now. */
+  getSearchControls(read: (end: string) => unknown): AddonModDataControls;
+  /** The conditions that those controls mean, by the ends of their names. */
+  getCriteria(controls: AddonModDataControls): Record<string, unknown>;
+}
+
+const text = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
+const list = (value: unknown): string[] => (Array.isArray(value) ? value.map(text).filter(Boolean) : []);
+
+const plain: AddonModDataFieldRules = {
+  getControls: (content) => ({ '': content?.content ?? '' }),
+  getContent: (controls, former) => ({ ...former, content: text(controls['']) }),
+  getValues: ({ content }) => ({ '': content ?? '' }),
+  isEmpty: ({ content }) => !content?.trim(),
+  getSearchControls: (read) => ({ '': text(read('')) }),
+  getCriteria: (controls) => (text(controls['']).trim() ? { '': text(controls['']) } : {}),
+};
+
+/** Between the choices that an entry holds. */
+const SEPARATOR = '##';
+const choicesIn = (content: AddonModDataContent | undefined): string[] =>
+  (content?.content ?? '').split(SEPARATOR).filter(Boolean);
+
+const severalChoices: AddonModDataFieldRules = {
+  ...plain,
+  getControls: (content) => ({ '': choicesIn(content) }),
+  getContent: (controls, former) => ({ ...former, content: list(controls['']).join(SEPARATOR) }),
+  getValues: (content) => ({ '': choicesIn(content) }),
+  getSearchControls: (read) => ({ '': list(read('')), _allreq: !!read('_allreq') }),
+  getCriteria: (controls) =>
+    list(controls['']).length
+      ? { '': list(controls['']), ...(controls['_allreq'] ? { _allreq: true } : undefined) }
+      : {},
+};
+
+/** As fields for days hold it: "2027-01-31". */
+function toDay(date: Date): string {
+  const part = (value: number, length = 2): string => String(value).padStart(length, '0');
+  return `${part(date.getFullYear(), 4)}-${part(date.getMonth() + 1)}-${part(date.getDate())}`;
+}
+
+function partsOf(day: unknown): [year: number, month: number, day: number] | undefined {
+  const [, ...parts] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text(day)) ?? [];
+  return parts.length ? (parts.map(Number) as [number, number, number]) : undefined;
+}
+
+const date: AddonModDataFieldRules = {
+  ...plain,
+  getControls: (content) => ({ '': content?.content ? toDay(new Date(Number(content.content) * 1000)) : '' }),
+  getContent: (controls, former) => {
+    const [year, month, day] = partsOf(controls['']) ?? [];
+    // Noon: who reads it a few time zones away reads the same day.
+    const time = year === undefined ? '' : String(new Date(year, month! - 1, day, 12).getTime() / 1000);
+    return { ...former, content: time };
+  },
+  getValues: (content) => {
+    const [year, month, day] = partsOf(date.getControls(content)['']) ?? ['', '', ''];
+    return { day, month, year };
+  },
+  getSearchControls: (read) => {
+    const [year, month, day] = ['_y', '_m', '_d'].map((end) => Number(read(end)));
+    return { '': toDay(year ? new Date(year, month - 1, day) : new Date()), _z: !!read('_z') };
+  },
+  getCriteria: (controls) => {
+    const parts = controls['_z'] ? partsOf(controls['']) : undefined;
+    return parts ? { _d: parts[2], _m: parts[1], _y: parts[0], _z: 1 } : {};
+  },
+};
+
+const latlong: AddonModDataFieldRules = {
+  ...plain,
+  getControls: (content) => ({ _0: content?.content ?? '', _1: content?.content1 ?? '' }),
+  getContent: (controls, former) => ({
+    ...former,
+    content: text(controls['_0']).trim(),
+    content1: text(controls['_1']).trim(),
+  }),
+  getValues: ({ content, content1 }) => ({ 0: content ?? '', 1: content1 ?? '' }),
+  isEmpty: ({ content, content1 }) => !content?.trim() && !content1?.trim(),
+};
+
+const url: AddonModDataFieldRules = { ...plain, getValues: ({ content }) => ({ 0: content ?? '' }) };
+
+const textarea: AddonModDataFieldRules = {
+  ...plain,
+  // The editor shows the pictures in a text by their addresses; the site keeps a placeholder for them.
+  getControls: (content) => ({
+    '': CoreTextUtils.instance.replacePluginfileUrls(content?.content ?? '', siteFilesOf(content)),
+  }),
+  getContent: (controls, former) => ({
+    ...former,
+    content: CoreTextUtils.instance.restorePluginfileUrls(text(controls['']), siteFilesOf(former)),
+  }),
+  // 1 is HTML. Without a draft area, the files in the text stay.
+  getValues: ({ content }) => ({ '': content ?? '', content1: 1, itemid: 0 }),
+  isEmpty: ({ content }) => CoreTextUtils.instance.htmlIsBlank(content ?? ''),
+};
+
+const file: AddonModDataFieldRules = {
+  ...plain,
+  getControls: () => ({}),
+  getContent: (_controls, former) => ({ ...former, content: nameOf(former.files?.[0]) }),
+  getValues: () => ({}),
+  filesPart: 'file',
+  isEmpty: ({ files }) => !files?.length,
+};
+
+const picture: AddonModDataFieldRules = {
+  ...file,
+  getControls: (content) => ({ _alttext: content?.content1 ?? '' }),
+  getContent: (controls, former) => ({
+    ...former,
+    content: nameOf(pictureOf(former)),
+    content1: text(controls['_alttext']),
+  }),
+  getValues: ({ content1 }) => ({ alttext: content1 ?? '' }),
+};
+
+/** By the type. Those of plugins of the site are treated as a text. */
+export const RULES: Readonly<Record<string, AddonModDataFieldRules>> = {
+  checkbox: severalChoices,
+  date,
+  file,
+  latlong,
+  menu: plain,
+  multimenu: severalChoices,
+  number: plain,
+  picture,
+  radiobutton: plain,
+  text: plain,
+  textarea,
+  url,
+};
+
+export function rulesOf({ type }: Pick<AddonModDataField, 'type'>): AddonModDataFieldRules {
+  return RULES[type] ?? plain;
+}
+
+// Names of controls
+
+export function controlName({ id }: AddonModDataField, end = ''): string {
+  return `f_${id}${end}`;
+}
+
+/** Those of one field out of a whole form. */
+function controlsOf(
+  field: AddonModDataField,
+  ends: readonly string[],
+  form: Readonly<Record<string, unknown>>,
+): AddonModDataControls {
+  return Object.fromEntries(
+    ends.filter((end) => controlName(field, end) in form).map((end) => [end, form[controlName(field, end)]]),
+  );
+}
+
+/** What an entry holds for a field when its form is as it is now. Fields that the form doesn't have keep their value. */
+export function readContent(
+  field: AddonModDataField,
+  former: AddonModDataContent,
+  form: Readonly<Record<string, unknown>>,
+): AddonModDataContent {
+  const rules = rulesOf(field);
+  const first = rules.getControls(former);
+  return rules.getContent({ ...first, ...controlsOf(field, Object.keys(first), form) }, former);
+}
+
+/** Tells whether two values of a field are the same for the site. */
+export function isSameContent(
+  field: AddonModDataField,
+  one: AddonModDataContent | undefined,
+  other: AddonModDataContent | undefined,
+): boolean {
+  const mark = (content: AddonModDataContent = { fieldid: field.id, content: null }): string =>
+    JSON.stringify([rulesOf(field).getValues(content), rulesOf(field).filesPart && filesOf(content).map(nameOf)]);
+  return mark(one) === mark(other);
+}
+
+/** The conditions that the form of the advanced search holds. */
+export function readCriteria(
+  fields: readonly AddonModDataField[],
+  form: Readonly<Record<string, unknown>>,
+): AddonModDataCriterion[] {
+  return fields.flatMap((field) => {
+    const rules = rulesOf(field);
+    const ends = Object.keys(rules.getSearchControls(() => undefined));
+    const criteria = rules.getCriteria(controlsOf(field, ends, form));
+    return Object.entries(criteria).map(([end, value]) => ({ name: controlName(field, end), value }));
+  });
+}
+
+// Files
+
+function nameOf(one: CoreFileUploaderFile | undefined): string {
+  return (one && (isFileEntry(one) ? one.name : one.filename)) ?? '';
+}
+
+const THUMB = 'thumb_';
+
+/** What the user has attached. The small copies that a site makes of pictures aren't. */
+export function filesOf({ files = [] }: AddonModDataContent): CoreFileUploaderFile[] {
+  const names = new Set(files.map(nameOf));
+  return files.filter((one) => !nameOf(one).startsWith(THUMB) || !names.has(nameOf(one).slice(THUMB.length)));
+}
+
+export function pictureOf(content: AddonModDataContent | undefined): CoreFileUploaderFile | undefined {
+  const files = content ? filesOf(content) : [];
+  return files.find((one) => nameOf(one) === content?.content) ?? files[0];
+}
+
+/** The small copy of the picture, where the site has one. */
+export function thumbOf(content: AddonModDataContent | undefined): CoreFileUploaderFile | undefined {
+  const name = THUMB + nameOf(pictureOf(content));
+  return content?.files?.find((one) => nameOf(one) === name) ?? pictureOf(content);
+}
+
+function siteFilesOf(content: AddonModDataContent | undefined) {
+  return content?.files?.flatMap((one) => (isFileEntry(one) ? [] : one));
+}
+
+// Parameters
+
+/** The choices of a field, one a line. */
+export function choicesOf({ param1 }: AddonModDataField): string[] {
+  return (param1 ?? '')
+    .split('\n')
+    .map((choice) => choice.trim())
+    .filter(Boolean);
+}
+
+/** Names as they stand in templates: markup between two words of it may have come from the editor. */
+export function readName(html: string): string {
+  return CoreTextUtils.instance
+    .decodeHTMLEntities(html.replace(/<[^>]*>/g, ''))
+    .replace(/\s+/g, ' ')
+    .trim();
+}

@@ -1,0 +1,39 @@
+import { Component, Directive } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { AddonModDataFieldComponent } from './field-component';
+import { AddonModDataFieldInputComponent } from './field-input';
+
+const template = `
+  @if (isShowOrListMode()) {
+    {{ content() }}
+  } @else {
+    <addon-mod-data-field-input [of]="this" [control]="control()">
+      <ion-input
+        fill="outline"
+        [type]="type"
+        inputmode="{{ type === 'number' ? 'decimal' : 'text' }}"
+        [formControl]="control()"
+        [placeholder]="field().name"
+        [aria-label]="field().name"
+      />
+    </addon-mod-data-field-input>
+  }
+`;
+
+const imports = [AddonModDataFieldInputComponent, IonInput, ReactiveFormsModule];
+
+@Directive()
+abstract class OneLine extends AddonModDataFieldComponent {
+  protected readonly type: 'text' | 'number' = 'text';
+}
+
+/** A line of text. */
+@Component({ selector: 'addon-mod-data-field-text', imports, template })
+export class AddonModDataFieldTextComponent extends OneLine {}
+
+/** A number. */
+@Component({ selector: 'addon-mod-data-field-number', imports, template })
+export class AddonModDataFieldNumberComponent extends OneLine {
+  protected override readonly type = 'number';
+}

@@ -1,0 +1,68 @@
+import { Component } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { isFileEntry } from '@/services/utils/utils/files';
+import { CoreTextUtils } from '@/singletons/companions';
+import type { AddonModDataContent } from '../services/data-records';
+import { AddonModDataFieldComponent } from './field-component';
+import { AddonModDataFieldInputComponent } from './field-input';
+
+/** A text with markup. */
+@Component({
+  selector: 'addon-mod-data-field-textarea',
+  imports: [
+    AddonModDataFieldInputComponent,
+    CoreFormatTextDirective,
+    CoreRichTextEditorComponent,
+    IonInput,
+    ReactiveFormsModule,
+  ],
+  template: `
+    @switch (mode()) {
+      @case ('edit') {
+        <addon-mod-data-field-input [of]="this" [control]="control()">
+          <core-rich-text-editor
+            contextLevel="module"
+            [control]="control()"
+            [placeholder]="field().name"
+            [elementId]="'field_' + field().id"
+            [component]="component"
+            [componentId]="componentId()"
+            [contextInstanceId]="componentId()"
+            [draftExtraParams]="{ entry: entryId() ?? 0 }"
+          />
+        </addon-mod-data-field-input>
+      }
+      @case ('search') {
+        <ion-input
+          fill="outline"
+          [formControl]="control()"
+          [placeholder]="field().name"
+          [aria-label]="field().name"
+        />
+      }
+      @default {
+        @if (value(); as content) {
+          <core-format-text
+            contextLevel="module"
+            [text]="format(content)"
+            [component]="component"
+            [componentId]="componentId()"
+            [contextInstanceId]="componentId()"
+            [courseId]="database()?.course"
+            [wsNotFiltered]="true"
+          />
+        }
+      }
+    }
+  `,
+})
+export class AddonModDataFieldTextareaComponent extends AddonModDataFieldComponent {
+  /** With the addresses of the files in it. */
+  protected format({ content, files = [] }: AddonModDataContent): string {
+    const ofSite = files.flatMap((file) => (isFileEntry(file) ? [] : file));
+    return CoreTextUtils.instance.replacePluginfileUrls(content ?? '', ofSite);
+  }
+}

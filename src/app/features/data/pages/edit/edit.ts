@@ -1,0 +1,257 @@
+import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreFileUploader } from '@/services/file-uploader';
+import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { idParam, numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModDataTemplateComponent } from '../../components/template/template';
+import { filesOf, isSameContent, readContent, rulesOf } from '../../fields/rules';
+import { AddonModDataFieldsError, saveEntry } from '../../services/change-entry';
+import { AddonModData, AddonModDataProvider } from '../../services/data';
+import { AddonModDataHelper } from '../../services/data-helper';
+import { AddonModDataOffline } from '../../services/data-offline';
+import type {
+  AddonModDataContent,
+  AddonModDataEntry,
+  AddonModDataField,
+  AddonModDataRecord,
+} from '../../services/data-records';
+
+interface Shown {
+  data: AddonModDataRecord;
+  fieldsArray: AddonModDataField[];
+  groupInfo: CoreActivityGroupsInfo;
+  /** As it was before: what the form holds is compared with it. */
+  original: AddonModDataEntry;
+  /** With lists of files that the user changes. */
+  entry: AddonModDataEntry;
+}
+
+/** Adds an entry, or changes one: of the site, or one that waits on the device. */
+@Component({
+  selector: 'page-addon-mod-data-edit',
+  imports: [
+    AddonModDataTemplateComponent,
+    CoreGroupSelectorComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    IonButton,
+    IonContent,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+  templateUrl: './edit.html',
+})
+export class AddonModDataEditPage implements OnInit {
+  readonly cmId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  /** Missing for a new entry; below 0 for one that the site doesn't have. */
+  readonly entryId = input(undefined, { transform: numberParam });
+  /** That of a new entry. */
+  readonly group = input(0, { transform: idParam });
+
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly shown = signal<Shown | undefined>(undefined);
+  protected readonly selectedGroup = signal(0);
+  /** By the numbers of the fields. */
+  protected readonly errors = signal<Readonly<Record<number, string>>>({});
+  protected readonly editForm = new FormGroup({});
+  /** The site has it already: its group stays. */
+  protected readonly isEditing = computed(() => (this.entryId() ?? 0) > 0);
+
+  private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+  private readonly content = viewChild.required(IonContent);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly block = new CoreSyncPageBlock();
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** Nothing is asked any more: everything is stored. */
+  private forceLeave = false;
+  /** The device doesn't have any more what it had when the form was opened. */
+  private isOnlyHere = false;
+  private isSaving = false;
+
+  constructor() {
+    askBeforeLeaving({
+      hasChanges: () => !this.forceLeave && (this.isOnlyHere || this.hasChanged()),
+      discard: () => {
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+        const contents = Object.values(this.shown()?.entry.contents ?? {});
+        void CoreFileUploader.instance.clearTmpFiles(contents.flatMap(({ files = [] }) => files));
+      },
+    });
+  }
+
+  ngOnInit(): void {
+    void this.fetchEntryData();
+  }
+
+  protected async fetchEntryData(): Promise<void> {
+    this.loaded.set(false);
+    this.failure.set(undefined);
+    try {
+      // What the list has just shown is good enough to begin with: a slow site keeps nobody from writing.
+      const known = { readingStrategy: ReadingStrategy.PreferCache, siteId: this.siteId };
+      const cmId = this.cmId();
+      const data = await AddonModData.instance.getDatabase(this.courseId(), cmId, known);
+      const [fieldsArray, groupInfo] = await Promise.all([
+        AddonModData.instance.getFields(data.id, { cmId, ...known }),
+        CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, this.siteId, false, known.readingStrategy),
+        this.block.take(AddonModDataProvider.COMPONENT, data.id),
+      ]);
+      const original = await this.fetchEntry(data, fieldsArray);
+      const isNew = original.id < 0 && !this.entryId();
+      this.selectedGroup.set(isNew ? this.group() : original.groupid);
+      // All new entries have one draft: who comes back after a crash goes on with it.
+      const entry = { ...toForm(original, fieldsArray), id: this.entryId() ?? 0 };
+      this.shown.set({ data, fieldsArray, groupInfo, original, entry });
+    } catch (error) {
+      this.failure.set(error);
+    }
+    this.loaded.set(true);
+  }
+
+  protected setGroup(groupId: number): void {
+    this.selectedGroup.set(groupId);
+  }
+
+  protected async save(event: Event): Promise<void> {
+    event.preventDefault();
+    const shown = this.shown();
+    if (!shown || this.isSaving) {
+      return;
+    }
+    const contents = this.readForm(shown);
+    if (!this.check(shown, contents)) {
+      await this.scrollToFirstError();
+      return;
+    }
+    this.isSaving = true;
+    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      const { data, fieldsArray, original: entry } = shown;
+      const waiting = await saveEntry(
+        data,
+        fieldsArray,
+        { entry, groupId: this.selectedGroup(), contents },
+        this.block,
+      );
+      this.forceLeave = true;
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
+      // Where the session has ended, the page for signing in has taken its place.
+      if (!this.destroyRef.destroyed) {
+        await CoreNavigator.instance.back();
+      }
+      if (waiting?.refusal !== undefined) {
+        // It stays in the list, marked.
+        void CoreDomUtils.instance.showErrorModal(waiting.refusal);
+      }
+    } catch (error) {
+      this.isOnlyHere = true;
+      await this.block.take(AddonModDataProvider.COMPONENT, shown.data.id);
+      if (error instanceof AddonModDataFieldsError) {
+        this.errors.set(
+          Object.fromEntries(shown.fieldsArray.map(({ id, name }) => [id, error.fields.get(name) ?? ''])),
+        );
+      }
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_data.errorsaving', true);
+      await this.scrollToFirstError();
+    } finally {
+      this.isSaving = false;
+      void loading.dismiss();
+    }
+  }
+
+  private async fetchEntry(data: AddonModDataRecord, fields: readonly AddonModDataField[]): Promise<AddonModDataEntry> {
+    const entryId = this.entryId();
+    if (entryId) {
+      // Over a version that others have changed since, nothing could be saved.
+      const newest: CoreReadOptions = { readingStrategy: ReadingStrategy.PreferNetwork, siteId: this.siteId };
+      const { entry, own } = await AddonModDataHelper.instance.fetchEntry(data, fields, entryId, newest);
+      return own ?? entry;
+    }
+    return {
+      id: await AddonModDataOffline.instance.getFreeId(data.id, this.siteId),
+      userid: CoreSites.instance.getCurrentSiteUserId(),
+      fullname: '',
+      groupid: 0,
+      timecreated: 0,
+      timemodified: 0,
+      approved: true,
+      canmanageentry: true,
+      contents: {},
+    };
+  }
+
+  private readForm({ fieldsArray, entry }: Shown): Record<number, AddonModDataContent> {
+    const values = this.editForm.getRawValue() as Record<string, unknown>;
+    return Object.fromEntries(fieldsArray.map((field) => [field.id, readContent(field, entry.contents[field.id], values)]));
+  }
+
+  private hasChanged(): boolean {
+    const shown = this.shown();
+    if (!shown) {
+      return false;
+    }
+    const contents = this.readForm(shown);
+    const { fieldsArray, original } = shown;
+    return fieldsArray.some((field) => !isSameContent(field, contents[field.id], original.contents[field.id]));
+  }
+
+  /** What the site would refuse can be told without it. */
+  private check({ fieldsArray }: Shown, contents: Readonly<Record<number, AddonModDataContent>>): boolean {
+    const errors: Record<number, string> = {};
+    for (const field of fieldsArray) {
+      const problem = this.findProblem(field, contents[field.id]);
+      if (problem) {
+        errors[field.id] = Translate.instance.instant(problem);
+      }
+    }
+    this.errors.set(errors);
+    if (fieldsArray.every((field) => rulesOf(field).isEmpty(contents[field.id]))) {
+      void CoreDomUtils.instance.showErrorModal('addon.mod_data.emptyaddform', true);
+      return false;
+    }
+    return !Object.keys(errors).length;
+  }
+
+  private findProblem(field: AddonModDataField, content: AddonModDataContent): string | undefined {
+    if (field.required && rulesOf(field).isEmpty(content)) {
+      return 'core.required';
+    }
+    if (field.type === 'latlong' && !content.content !== !content.content1) {
+      return 'addon.mod_data.latlongboth';
+    }
+    return undefined;
+  }
+
+  private async scrollToFirstError(): Promise<void> {
+    // The marks come with the next turn.
+    await new Promise((resolve) => setTimeout(resolve));
+    if (!(await CoreDomUtils.instance.scrollToElementBySelector(this.content(), '.addon-data-error'))) {
+      await this.content().scrollToTop();
+    }
+  }
+}
+
+/** A copy in which the user can change the files. */
+function toForm(entry: AddonModDataEntry, fields: readonly AddonModDataField[]): AddonModDataEntry {
+  const contents = fields.map((field) => {
+    const content = entry.contents[field.id] ?? { fieldid: field.id, content: null };
+    const files = rulesOf(field).filesPart ? filesOf(content) : content.files;
+    return [field.id, { ...content, files: [...(files ?? [])] }];
+  });
+  return { ...entry, contents: Object.fromEntries(contents) };
+}

@@ -1,0 +1,269 @@
+import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreComments, CoreCommentsComponent } from '@/features/comments';
+import { CoreRatingAggregateComponent, CoreRatingRateComponent } from '@/features/rating';
+import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
+import { idParam, numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModDataTemplateComponent } from '../../components/template/template';
+import { AddonModData, AddonModDataProvider } from '../../services/data';
+import { AddonModDataHelper } from '../../services/data-helper';
+import { AddonModDataOffline } from '../../services/data-offline';
+import type {
+  AddonModDataAccess,
+  AddonModDataEntry,
+  AddonModDataEntryChangedData,
+  AddonModDataField,
+  AddonModDataRecord,
+  AddonModDataSingleEntry,
+} from '../../services/data-records';
+import { AddonModDataSyncProvider } from '../../services/data-sync';
+import { openEditPage } from '../../services/open-pages';
+
+interface Shown extends Partial<AddonModDataSingleEntry> {
+  data: AddonModDataRecord;
+  fieldsArray: AddonModDataField[];
+  access?: AddonModDataAccess;
+  groupInfo: CoreActivityGroupsInfo;
+  selectedGroup: number;
+  /** The places of the neighbours, where one can walk from entry to entry. */
+  previousOffset?: number;
+  nextOffset?: number;
+}
+
+/** One entry, as the teacher has laid it out, with what people think of it. The others are one step away. */
+@Component({
+  selector: 'page-addon-mod-data-entry',
+  imports: [
+    AddonModDataTemplateComponent,
+    CoreCommentsComponent,
+    CoreEmptyBoxComponent,
+    CoreGroupSelectorComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreRatingAggregateComponent,
+    CoreRatingRateComponent,
+    IonButton,
+    IonCard,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonRefresher,
+    IonRefresherContent,
+    TranslatePipe,
+  ],
+  templateUrl: './entry.html',
+  styleUrl: './entry.css',
+})
+export class AddonModDataEntryPage implements OnInit {
+  readonly cmId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  /** The entry to open, or its place in the list. With both one can walk on from it. */
+  readonly entryId = input(undefined, { transform: numberParam });
+  readonly offset = input(undefined, { transform: numberParam });
+  readonly group = input(undefined, { transform: numberParam });
+
+  private readonly reading = new CoreScreenData<Shown>((options) => this.fetchEntryData(options), 'core.course.errorgetmodule');
+  protected readonly shown = this.reading.data;
+  protected readonly failure = this.reading.failure;
+  protected readonly isPullingToRefresh = signal(false);
+  /** Of what is shown now; from then on it stays. */
+  protected readonly renderingEntry = signal(true);
+  protected readonly loadingComments = signal(true);
+
+  protected readonly entry = computed(() => this.shown()?.entry);
+  protected readonly showsComments = computed(
+    () => !!this.shown()?.data.comments && (this.entry()?.id ?? 0) > 0 && this.commentsEnabled,
+  );
+  protected readonly canRate = computed(() => !this.shown()?.data.approval || !!this.entry()?.approved);
+  protected readonly ready = computed(
+    () =>
+      this.reading.isLoaded() &&
+      (this.isPullingToRefresh() ||
+        !this.entry() ||
+        (!this.renderingEntry() && !(this.showsComments() && this.loadingComments()))),
+  );
+  protected readonly moduleName: string = Translate.instance.instant('core.mod_data').toLowerCase();
+
+  /** What the user looks for: first what the page was opened with. */
+  private wanted: { entryId?: number; offset?: number; group?: number } = {};
+  private readonly commentsEnabled = CoreComments.instance.areCommentsAvailable();
+  private readonly comments = viewChild(CoreCommentsComponent);
+  private readonly content = viewChild(IonContent);
+
+  constructor() {
+    listenToSite<{ dataId: number }>(AddonModDataSyncProvider.AUTO_SYNCED, (data) => this.follow(data.dataId));
+    listenToSite<AddonModDataEntryChangedData>(AddonModDataProvider.ENTRY_CHANGED, async (data) => {
+      if (data.entryId !== this.entry()?.id) {
+        return;
+      }
+      const isWaiting = await AddonModDataOffline.instance.getChange(data.dataId, data.entryId);
+      if (data.isGone && !isWaiting) {
+        await CoreNavigator.instance.back();
+      } else {
+        this.follow(data.dataId);
+      }
+    });
+  }
+
+  ngOnInit(): void {
+    this.wanted = { entryId: this.entryId(), offset: this.offset(), group: this.group() };
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    await this.reading.tryAgain();
+    this.logView();
+  }
+
+  protected async gotoEntry(offset: number): Promise<void> {
+    await this.goOn({ offset, group: this.shown()?.selectedGroup });
+  }
+
+  protected async setGroup(group: number): Promise<void> {
+    await this.goOn({ group });
+  }
+
+  protected async refreshDatabase(refresher: Event): Promise<void> {
+    if (this.reading.isLoaded()) {
+      this.isPullingToRefresh.set(true);
+      void this.comments()?.doRefresh();
+      await Promise.allSettled([
+        AddonModData.instance.invalidateDatabaseData(this.courseId()),
+        AddonModData.instance.invalidateEntriesData(this.cmId()),
+        CoreGroups.instance.invalidateActivityGroupInfo(this.cmId()),
+      ]);
+      await this.reading.reload();
+      this.isPullingToRefresh.set(false);
+    }
+    (refresher.target as HTMLIonRefresherElement).complete();
+  }
+
+  protected editOwn(): void {
+    openEditPage(this.shown()!.data, { entryId: this.entry()!.id });
+  }
+
+  /** The user gives up changes that the site didn't take. */
+  protected async discardOwn(): Promise<void> {
+    if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm('addon.mod_data.confirmdiscard'))) {
+      await AddonModDataOffline.instance.discard(this.shown()!.data.id, this.entry()!.id);
+      await this.reading.reload();
+    }
+  }
+
+  private async goOn(wanted: typeof this.wanted): Promise<void> {
+    this.wanted = wanted;
+    this.renderingEntry.set(true);
+    this.loadingComments.set(true);
+    this.reading.clear();
+    await this.reading.open();
+    this.logView();
+    void this.content()?.scrollToTop();
+  }
+
+  private follow(dataId: number): void {
+    if (dataId === this.shown()?.data.id) {
+      void this.reading.reload();
+    }
+  }
+
+  private logView(): void {
+    const { id } = this.shown()?.data ?? {};
+    if (id) {
+      void ignoreErrors(AddonModData.instance.logView(id));
+    }
+  }
+
+  private async fetchEntryData(options: CoreReadOptions): Promise<Shown> {
+    const cmId = this.cmId();
+    const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
+    const [data, groupInfo] = await Promise.all([
+      AddonModData.instance.getDatabase(this.courseId(), cmId, options),
+      CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, options.readingStrategy),
+    ]);
+    const selectedGroup = Number(CoreGroups.instance.validateGroupId(this.wanted.group ?? 0, groupInfo));
+    const where = { cmId, groupId: selectedGroup, ...options };
+    const [fieldsArray, access] = await Promise.all([
+      AddonModData.instance.getFields(data.id, where),
+      ignoreErrors(AddonModData.instance.getAccessInformation(data.id, where)),
+    ]);
+    const common = { data, fieldsArray, access, groupInfo, selectedGroup };
+    return { ...common, ...(await this.setEntryFromOffset(common, options)) };
+  }
+
+  private async setEntryFromOffset(
+    { data, fieldsArray, selectedGroup: groupId }: Shown,
+    options: CoreReadOptions,
+  ): Promise<Partial<Shown>> {
+    const { entryId, offset } = this.wanted;
+    const helper = AddonModDataHelper.instance;
+    if (offset === undefined && entryId) {
+      return helper.fetchEntry(data, fieldsArray, entryId, options);
+    }
+    const perPage = AddonModDataProvider.PER_PAGE;
+    const page = Math.floor(Math.max(offset ?? 0, 0) / perPage);
+    const order = { sort: 0, order: 'DESC', page, perPage } as const;
+    const { entries, offlineEntries, totalcount } = await helper.fetchEntries(data, fieldsArray, {
+      ...options,
+      ...order,
+      groupId,
+    });
+    const list = [...offlineEntries, ...entries];
+    const found = entryId ? list.find(({ id }) => id === entryId) : list.find((one) => one.offset === offset);
+    if (entryId && !found) {
+      // Others have come or gone since the list was read.
+      return helper.fetchEntry(data, fieldsArray, entryId, options);
+    }
+    const entry = found ?? list.at(0);
+    if (!entry) {
+      return {};
+    }
+    const place = entry.offset!;
+    const isFirst = entry === list[0] && !page;
+    const isLast = entry === list.at(-1) && (page + 1) * perPage >= totalcount;
+    return {
+      ...(await this.withRatings(data, fieldsArray, entry, options)),
+      previousOffset: isFirst ? undefined : place - 1,
+      nextOffset: isLast ? undefined : place + 1,
+    };
+  }
+
+  /** The list doesn't tell how an entry is rated. Without a network it may be all that there is. */
+  private async withRatings(
+    data: AddonModDataRecord,
+    fields: readonly AddonModDataField[],
+    entry: AddonModDataEntry,
+    options: CoreReadOptions,
+  ): Promise<AddonModDataSingleEntry> {
+    try {
+      return await AddonModDataHelper.instance.fetchEntry(data, fields, entry.id, options);
+    } catch (error) {
+      if (isWebServiceError(error)) {
+        throw error;
+      }
+      return { entry };
+    }
+  }
+}
+

@@ -1,0 +1,174 @@
+import { CoreError } from '@/classes/errors';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { isSameContent } from '../fields/rules';
+import { AddonModDataProvider } from './data';
+import {
+  AddonModDataChange,
+  AddonModDataOffline,
+  AddonModDataPending,
+  AddonModDataStoredContent,
+  DATA_OUTBOX,
+  toOutboxChange,
+  toStoredContents,
+} from './data-offline';
+import type {
+  AddonModDataContent,
+  AddonModDataEntry,
+  AddonModDataEntryChangedData,
+  AddonModDataField,
+  AddonModDataRecord,
+} from './data-records';
+import { AddonModDataSync } from './data-sync';
+
+// What users do to entries, with and without a network.
+
+/** Fails with the site's reason when it refuses. */
+export async function deleteEntry(database: AddonModDataRecord, entry: AddonModDataEntry): Promise<void> {
+  if (entry.id < 0) {
+    await AddonModDataOffline.instance.discard(database.id, entry.id);
+    tellChange(database, entry.id, true);
+  } else {
+    await change(database, entry.id, { deleted: true });
+  }
+}
+
+/** The entry stays, with the changes that it had before. */
+export async function undoDelete(database: AddonModDataRecord, entry: AddonModDataEntry): Promise<void> {
+  await change(database, entry.id, { deleted: undefined });
+}
+
+export async function setApproved(
+  database: AddonModDataRecord,
+  entry: AddonModDataEntry,
+  approve: boolean,
+): Promise<void> {
+  await change(database, entry.id, { approve });
+}
+
+/** What somebody has entered into the form of an entry. */
+export interface AddonModDataEnteredEntry {
+  /** The entry before, as the form showed it first. */
+  entry: AddonModDataEntry;
+  groupId: number;
+  contents: Readonly<Record<number, AddonModDataContent>>;
+}
+
+/** The site wants some fields to be filled in differently: the form goes on. */
+export class AddonModDataFieldsError extends CoreError {
+  protected static override readonly kind: string = 'AddonModDataFieldsError';
+
+  constructor(
+    message: string,
+    /** By the names of the fields. */
+    readonly fields: ReadonlyMap<string, string>,
+  ) {
+    super(message);
+  }
+}
+
+/**
+ * Stores an entry, and sends it if that is possible. Gives what still waits, also when the site refuses it for good: it
+ * stays on the device then, marked. Fails with an `AddonModDataFieldsError` when only the form can mend it.
+ *
+ * @param block That of the form.
+ */
+export async function saveEntry(
+  database: AddonModDataRecord,
+  fields: readonly AddonModDataField[],
+  { entry, groupId, contents }: AddonModDataEnteredEntry,
+  block: CoreSyncPageBlock,
+): Promise<AddonModDataPending | undefined> {
+  const siteId = CoreSites.instance.getCurrentSiteId();
+  const former = await AddonModDataOffline.instance.getChange(database.id, entry.id, siteId);
+  const hasNewFiles = (field: AddonModDataField): boolean =>
+    entry.id < 0 ||
+    !isSameContent(field, contents[field.id], entry.contents[field.id]) ||
+    !!former?.data.contents?.some(({ fieldid, files }) => fieldid === field.id && files !== undefined);
+  const { contents: stored, files } = toStoredContents(fields, contents, hasNewFiles);
+  const { basedOn } = (former?.refusal === undefined && former?.data) || {};
+  const change = toOutboxChange(
+    database.id,
+    {
+      ...placeOf(database, entry.id),
+      ...former?.data,
+      groupId,
+      contents: stored,
+      // Until the user was told of a change on the site, the own text stands on what was there before.
+      basedOn: entry.id > 0 ? (basedOn ?? entry.timemodified) : undefined,
+      deleted: undefined,
+      sentBefore: whatWasSent(former),
+    },
+    files,
+  );
+  await block.hold(DATA_OUTBOX.put(change, siteId));
+  block.release();
+  try {
+    const waiting = await AddonModDataSync.instance.sendNow(change, siteId);
+    const refused = AddonModDataSync.instance.takeRefusal(entry.id);
+    if (waiting?.refusal !== undefined && refused) {
+      await DATA_OUTBOX.giveBack(waiting, files, siteId);
+      returnFiles(contents, stored, files);
+      const reasons = refused.fieldnotifications?.map(({ fieldname, notification }) => [fieldname, notification] as const);
+      throw new AddonModDataFieldsError(waiting.refusal, new Map(reasons));
+    }
+    return waiting;
+  } finally {
+    tellChange(database, entry.id);
+  }
+}
+
+/** They have moved: the lists of the form get the new ones. */
+function returnFiles(
+  contents: AddonModDataEnteredEntry['contents'],
+  stored: readonly AddonModDataStoredContent[],
+  files: readonly CoreFileUploaderFile[],
+): void {
+  let first = 0;
+  for (const { fieldid, files: count = 0 } of stored) {
+    if (count) {
+      contents[fieldid].files?.splice(0, Infinity, ...files.slice(first, (first += count)));
+    }
+  }
+}
+
+function placeOf({ course: courseId, coursemodule: cmId }: AddonModDataRecord, entryId: number): AddonModDataChange {
+  return { courseId, cmId, entryId, groupId: 0 };
+}
+
+function whatWasSent(former: AddonModDataPending | undefined): AddonModDataChange['sentBefore'] {
+  const { contents, entryId, sentBefore } = former?.data ?? {};
+  return former?.maybeSent && contents && entryId! < 0 ? { contents, known: former.known } : sentBefore;
+}
+
+/** Adds something to what waits for an entry already. */
+async function change(
+  database: AddonModDataRecord,
+  entryId: number,
+  more: Pick<AddonModDataChange, 'deleted' | 'approve'>,
+): Promise<void> {
+  const siteId = CoreSites.instance.getCurrentSiteId();
+  const former = await AddonModDataOffline.instance.getChange(database.id, entryId, siteId);
+  const data = { ...placeOf(database, entryId), ...former?.data, ...more };
+  const outboxChange = toOutboxChange(database.id, data);
+  try {
+    if (!data.contents && !data.deleted && data.approve === undefined) {
+      await AddonModDataOffline.instance.discard(database.id, entryId, siteId);
+    } else if (data.contents) {
+      // Words that wait must not go because of something else that the site refuses.
+      await DATA_OUTBOX.put(outboxChange, siteId);
+      await AddonModDataSync.instance.sendNow(outboxChange, siteId);
+    } else {
+      await AddonModDataSync.instance.save(outboxChange, siteId);
+    }
+  } finally {
+    tellChange(database, entryId, more.deleted);
+  }
+}
+
+function tellChange(database: AddonModDataRecord, entryId: number, isGone?: boolean): void {
+  const data: AddonModDataEntryChangedData = { dataId: database.id, entryId, isGone };
+  CoreEvents.trigger(AddonModDataProvider.ENTRY_CHANGED, data, CoreSites.instance.getCurrentSiteId());
+}

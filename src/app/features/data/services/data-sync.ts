@@ -1,0 +1,230 @@
+import { Injectable } from '@angular/core';
+import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
+import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
+import type { CoreCourseModuleViewedData } from '@/core/courses/services/course';
+import { CoreRatingSync } from '@/features/rating';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { CoreUnsendableError } from '@/services/sync/outbox';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isGone } from '@/services/utils/utils/ws-errors';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { isSameContent, rulesOf } from '../fields/rules';
+import { AddonModData, AddonModDataProvider } from './data';
+import {
+  AddonModDataChange,
+  AddonModDataOffline,
+  AddonModDataPending,
+  AddonModDataStoredContent,
+  DATA_OUTBOX,
+  toOutboxChange,
+} from './data-offline';
+import type { AddonModDataRefusal, AddonModDataSiteEntry, AddonModDataValue } from './data-records';
+
+/** The site has read the form of an entry, and doesn't take it. */
+class RefusedEntryError extends CoreUnsendableError {
+  constructor({ generalnotifications = [], fieldnotifications = [] }: AddonModDataRefusal) {
+    const { escapeHTML } = CoreTextUtils.instance;
+    const fields = fieldnotifications.map(({ fieldname, notification }) => `${escapeHTML(fieldname)}: ${notification}`);
+    super([...generalnotifications, ...fields].join('<br>'));
+  }
+}
+
+/** Sends what people do to entries. */
+@Injectable({ providedIn: 'root' })
+export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDataChange> {
+  /** Something was sent that nobody had asked for. Carries `{ dataId }`. */
+  static readonly AUTO_SYNCED = 'addon_mod_data_auto_synced';
+
+  /** The site's numbers of what was added here, by the numbers before. */
+  private readonly added = new Map<number, number>();
+  private readonly refused = new Map<number, AddonModDataRefusal>();
+
+  constructor() {
+    super(DATA_OUTBOX, AddonModDataProvider.COMPONENT, AddonModDataSyncProvider.AUTO_SYNCED);
+  }
+
+  /** The number that the site has given to an entry that was added here. */
+  getAddedId(entryId: number): number | undefined {
+    return this.added.get(entryId);
+  }
+
+  /** What the site said last about the single fields of an entry that it refused. */
+  takeRefusal(entryId: number): AddonModDataRefusal | undefined {
+    const refusal = this.refused.get(entryId);
+    this.refused.delete(entryId);
+    return refusal;
+  }
+
+  protected getEventData(item: string): object {
+    return { dataId: Number(item) };
+  }
+
+  protected placeOf({ data }: AddonModDataPending): CoreCourseModuleViewedData | undefined {
+    return data.entryId < 0 ? data : undefined;
+  }
+
+  protected async send(entry: AddonModDataPending, siteId: string): Promise<string | void> {
+    const { data } = entry;
+    if (data.entryId < 0) {
+      await this.add(entry, siteId);
+      return;
+    }
+    try {
+      if (data.deleted) {
+        await AddonModData.instance.deleteEntry(data.entryId, siteId);
+        return;
+      }
+      if (data.contents) {
+        await this.update(entry, siteId);
+      }
+      if (data.approve !== undefined) {
+        await AddonModData.instance.approveEntry(data.entryId, data.approve, siteId);
+      }
+    } catch (error) {
+      if (!isGone(error)) {
+        throw error;
+      }
+      return data.contents && !data.deleted ? this.keepAsNew(entry, siteId) : undefined;
+    }
+  }
+
+  protected override async findSame(entry: AddonModDataPending, options: CoreReadOptions): Promise<number[]> {
+    const { entryId, contents } = entry.data;
+    return entryId < 0 && contents ? findOwn(entry, contents, options) : [];
+  }
+
+  private async add(entry: AddonModDataPending, siteId: string): Promise<void> {
+    const { entryId, groupId, sentBefore } = entry.data;
+    const values = await this.getValues(entry, siteId);
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const former = sentBefore ? await findOwn(entry, sentBefore.contents, options) : [];
+    const arrived = former.find((id) => !sentBefore?.known.includes(id));
+    if (arrived) {
+      const answer = await AddonModData.instance.updateEntry(arrived, values, siteId);
+      this.check(entryId, answer.updated, answer);
+      this.added.set(entryId, arrived);
+      return;
+    }
+    const answer = await AddonModData.instance.addEntry(Number(entry.item), groupId, values, siteId);
+    this.check(entryId, !!answer.newentryid, answer);
+    this.added.set(entryId, answer.newentryid);
+  }
+
+  private async update(entry: AddonModDataPending, siteId: string): Promise<void> {
+    const { entryId, cmId, contents = [], basedOn } = entry.data;
+    const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const { entry: current } = await AddonModData.instance.getEntry(Number(entry.item), entryId, options);
+    if (current.timemodified !== basedOn) {
+      if (isLike(current, contents)) {
+        return; // It has arrived, only the answer was lost.
+      }
+      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_data.changedonsite'));
+    }
+    const answer = await AddonModData.instance.updateEntry(entryId, await this.getValues(entry, siteId), siteId);
+    this.check(entryId, answer.updated, answer);
+  }
+
+  private check(entryId: number, isTaken: boolean, refusal: AddonModDataRefusal): void {
+    if (!isTaken) {
+      this.refused.set(entryId, refusal);
+      throw new RefusedEntryError(refusal);
+    }
+  }
+
+  /** Each field with files has a draft area of its own. */
+  private async getValues(entry: AddonModDataPending, siteId: string): Promise<AddonModDataValue[]> {
+    const values: AddonModDataValue[] = [];
+    let first = 0;
+    for (const { type, files, ...content } of entry.data.contents ?? []) {
+      const rules = rulesOf({ type });
+      const parts = rules.getValues(content);
+      if (rules.filesPart) {
+        const own = { ...entry, files: entry.files.slice(first, first + (files ?? 0)) };
+        first += files ?? 0;
+        parts[rules.filesPart] = (files !== undefined && (await this.outbox.uploadFiles(own, siteId))) || 0;
+      }
+      values.push(
+        ...Object.entries(parts).map(([subfield, value]) => ({ fieldid: content.fieldid, subfield, value })),
+      );
+    }
+    return values;
+  }
+
+  /** Somebody has deleted the entry. What the user wrote stays, as an entry that can be added anew. */
+  private async keepAsNew(entry: AddonModDataPending, siteId: string): Promise<string> {
+    const dataId = Number(entry.item);
+    const entryId = await AddonModDataOffline.instance.getFreeId(dataId, siteId);
+    const data = { ...entry.data, entryId, basedOn: undefined, approve: undefined };
+    const files = await this.outbox.getFiles(entry, siteId);
+    await this.outbox.put(toOutboxChange(dataId, data, files), siteId);
+    const kept = await AddonModDataOffline.instance.getChange(dataId, entryId, siteId);
+    const reason: string = Translate.instance.instant('addon.mod_data.entrygone');
+    if (kept) {
+      await this.outbox.markRefused(kept, reason, siteId);
+    }
+    return reason;
+  }
+}
+
+export class AddonModDataSync extends makeSingleton(AddonModDataSyncProvider) {}
+
+/** Synchronises a whole database from its screen: entries, and ratings of them. */
+export function syncOfDatabase(cmId: () => number): CoreActivitySync {
+  const sync = AddonModDataSync.instance;
+  const withRatings = async (entries: Promise<CoreSyncResult | undefined>): Promise<CoreSyncResult> => {
+    const [result, warnings] = await Promise.all([
+      entries,
+      CoreRatingSync.instance.syncRatings(ratingsOf(cmId())).catch(() => []),
+    ]);
+    return { updated: !!result?.updated, warnings: [...(result?.warnings ?? []), ...warnings] };
+  };
+  return {
+    autoSynced: AddonModDataSyncProvider.AUTO_SYNCED,
+    sync: (dataId) => withRatings(sync.sync(dataId)),
+    syncNow: (dataId) => withRatings(sync.syncNow(dataId)),
+    syncIfNeeded: (dataId) => withRatings(ignoreErrors(sync.syncIfNeeded(dataId))),
+  };
+}
+
+/** Where the ratings of a database belong. */
+export function ratingsOf(cmId: number) {
+  return { component: AddonModDataProvider.COMPONENT, ratingArea: 'entry', contextLevel: 'module', instanceId: cmId };
+}
+
+/** The numbers of the user's own entries that hold the same, among the latest. */
+async function findOwn(
+  { item, data }: AddonModDataPending,
+  contents: readonly AddonModDataStoredContent[],
+  options: CoreReadOptions,
+): Promise<number[]> {
+  const latest = { ...options, cmId: data.cmId, sort: 0, order: 'DESC' } as const;
+  const { entries } = await AddonModData.instance.getEntries(Number(item), latest);
+  const userId = (await CoreSites.instance.getSite(options.siteId)).getUserId();
+  return entries.filter((entry) => entry.userid === userId && isLike(entry, contents)).map(({ id }) => id);
+}
+
+/** The site cleans markup and writes numbers in its own way. */
+function isLike({ contents = [] }: AddonModDataSiteEntry, wanted: readonly AddonModDataStoredContent[]): boolean {
+  const wordsOf = (html: string | null | undefined): string =>
+    CoreTextUtils.instance
+      .cleanTags(html ?? '', true)
+      .replace(/\s+/g, ' ')
+      .trim();
+  return wanted.every(({ type, files, ...content }) => {
+    const own = contents.find(({ fieldid }) => fieldid === content.fieldid);
+    switch (type) {
+      case 'textarea':
+        return wordsOf(own?.content) === wordsOf(content.content);
+      case 'number':
+        return Number(own?.content ?? '') === Number(content.content ?? '');
+      case 'file':
+      case 'picture':
+        return files === undefined || (own?.content ?? '') === (content.content ?? '');
+      default:
+        return isSameContent({ id: content.fieldid, type, name: '' }, own, content);
+    }
+  });
+}

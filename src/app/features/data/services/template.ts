@@ -1,0 +1,133 @@
+import { escapeHTML } from '@/singletons/escape';
+import { Translate } from '@/singletons/platform';
+import { readName } from '../fields/rules';
+import type { AddonModDataEntry, AddonModDataField, AddonModDataMode, AddonModDataRecord } from './data-records';
+
+/** What a teacher has named in a template. */
+export interface AddonModDataMarker {
+  readonly field?: AddonModDataField;
+  readonly action?: string;
+}
+
+/** A marker, for one entry where the template is about entries. */
+export interface AddonModDataPlace extends AddonModDataMarker {
+  readonly entry?: AddonModDataEntry;
+}
+
+/** HTML with a mark for each place. It still has to be cleaned; then components take the places. */
+export interface AddonModDataDrawing {
+  readonly html: string;
+  readonly places: readonly AddonModDataPlace[];
+}
+
+/** Text, and markers. No element fits into a tag: only words can stand there. */
+type Template = readonly (string | (AddonModDataMarker & { isInTag?: boolean }))[];
+
+// Characters without a meaning: nobody types them, and no parser changes them.
+const [OPEN, CLOSE] = ['\uE0F0', '\uE0F1'];
+const MARKS = new RegExp(`[${OPEN}${CLOSE}]`, 'g');
+
+/** Finds the marks in a text, with the number of the place. */
+export const PLACES = new RegExp(`${OPEN}(\\d+)${CLOSE}`);
+
+/** The list of entries, as the teacher has laid it out. */
+export function drawList(
+  { listtemplate, listtemplateheader = '', listtemplatefooter = '' }: AddonModDataRecord,
+  fields: readonly AddonModDataField[],
+  entries: readonly AddonModDataEntry[],
+): AddonModDataDrawing {
+  if (!listtemplate?.trim()) {
+    return draw(entries.map((entry) => [layOut(fields, 'list'), entry]));
+  }
+  const template = readTemplate(listtemplate, fields);
+  // The rows of a table stand between its beginning and its end.
+  return draw([
+    [readTemplate(listtemplateheader, [])],
+    ...entries.map((entry) => [template, entry] as const),
+    [readTemplate(listtemplatefooter, [])],
+  ]);
+}
+
+const TEMPLATES = { show: 'singletemplate', edit: 'addtemplate', search: 'asearchtemplate' } as const;
+
+/** One entry, the form of one, or that of the advanced search. */
+export function drawOne(
+  database: AddonModDataRecord,
+  fields: readonly AddonModDataField[],
+  mode: Exclude<AddonModDataMode, 'list'>,
+  entry?: AddonModDataEntry,
+): AddonModDataDrawing {
+  const own = database[TEMPLATES[mode]];
+  return draw([[own?.trim() ? readTemplate(own, fields) : layOut(fields, mode), entry]]);
+}
+
+function draw(templates: readonly (readonly [Template, AddonModDataEntry?])[]): AddonModDataDrawing {
+  const places: AddonModDataPlace[] = [];
+  const html: string[] = [];
+  for (const [template, entry] of templates) {
+    for (const part of template) {
+      if (typeof part === 'string') {
+        html.push(part);
+      } else if (part.isInTag) {
+        html.push(escapeHTML((part.field && entry?.contents[part.field.id]?.content) ?? ''));
+      } else {
+        html.push(`${OPEN}${places.length}${CLOSE}`);
+        places.push({ ...part, entry });
+      }
+    }
+  }
+  return { html: html.join(''), places };
+}
+
+function readTemplate(source: string, fields: readonly AddonModDataField[]): Template {
+  const html = source.replace(MARKS, ' ');
+  const byName = new Map(fields.map((field) => [readName(escapeHTML(field.name)), field]));
+  const parts: Template[number][] = [];
+  let end = 0;
+  let isInTag = false;
+  for (const { 0: marker, 1: name, 2: action, index } of html.matchAll(/\[\[([^[\]]+)\]\]|##(\w+)##/g)) {
+    const field = name ? byName.get(readName(name)) : undefined;
+    // What names no field is text, as it is for the site.
+    if (field || action) {
+      const text = html.slice(end, index);
+      isInTag = /<[a-z][^<>]*$/i.test(text) || (isInTag && !text.includes('>'));
+      parts.push(text, { field, action, isInTag });
+      end = index + marker.length;
+    }
+  }
+  return [...parts, html.slice(end)];
+}
+
+/** For databases without templates: what the site has, one below the other. */
+function layOut(fields: readonly AddonModDataField[], mode: AddonModDataMode): Template {
+  const rows = fields.flatMap((field) => [`<dt>${escapeHTML(field.name)}</dt><dd>`, { field }, '</dd>']);
+  const list = ['<dl>', ...rows, '</dl>'];
+  const actions = (...names: string[]) => names.map((action) => ({ action }));
+  switch (mode) {
+    case 'edit':
+      return list;
+    case 'search': {
+      const author = ['firstname', 'lastname'].flatMap((action) => [
+        `<dt>${escapeHTML(Translate.instance.instant(`core.user.${action}`))}</dt><dd>`,
+        { action },
+        '</dd>',
+      ]);
+      return ['<dl>', ...rows, ...author, '</dl>'];
+    }
+    default:
+      return [
+        '<section class="addon-data-entry"><header>',
+        ...actions('userpicture'),
+        '<div>',
+        ...actions('user'),
+        '<br><small>',
+        ...actions('timeadded'),
+        '</small></div></header>',
+        ...list,
+        ...actions('tags'),
+        '<footer>',
+        ...actions('comments', 'approve', 'disapprove', 'edit', 'delete', ...(mode === 'list' ? ['more'] : [])),
+        '</footer></section>',
+      ];
+  }
+}
