@@ -1,16 +1,32 @@
-import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { TestBed } from '@angular/core/testing';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModDataTemplateComponent } from './components/template/template';
+import { readCriteria } from './fields/rules';
+import { deleteEntry, saveEntry, setApproved, undoDelete } from './services/change-entry';
 import { AddonModData } from './services/data';
+import { downloadDatabase } from './services/data-download';
 import { AddonModDataHelper } from './services/data-helper';
-import type { AddonModDataField, AddonModDataMode, AddonModDataRecord } from './services/data-records';
+import { AddonModDataOffline } from './services/data-offline';
+import type {
+  AddonModDataContent,
+  AddonModDataEntry,
+  AddonModDataField,
+  AddonModDataMode,
+  AddonModDataRecord,
+} from './services/data-records';
+import { AddonModDataSync } from './services/data-sync';
+import { drawList } from './services/template';
+import { scopeStyles } from './services/template-css';
 
 const COURSE = 20;
 const COUNTED = 2140;
+const FINDS = 2141;
+const RECIPES = 2142;
 const HOSTILE = 2143;
 
 describe('a database', () => {
@@ -27,38 +43,290 @@ describe('a database', () => {
     fields = await AddonModData.instance.getFields(database.id, { cmId });
   }
 
-  const readEntries = async () =>
-    (await AddonModDataHelper.instance.fetchEntries(database, fields, { sort: 0, order: 'DESC' })).entries;
+  const list = (more = {}) =>
+    AddonModDataHelper.instance.fetchEntries(database, fields, { sort: 0, order: 'DESC', ...more });
+  const named = async (name: string): Promise<AddonModDataEntry> => {
+    const { entries, offlineEntries } = await list();
+    return [...offlineEntries, ...entries].find((entry) => entry.contents[fields[0].id].content === name)!;
+  };
+  const names = async () => {
+    const { entries, offlineEntries } = await list();
+    return [...offlineEntries, ...entries].map(({ contents }) => contents[fields[0].id]?.content);
+  };
 
-  async function draw(mode: AddonModDataMode, more: Record<string, unknown> = {}) {
-    const fixture: ComponentFixture<AddonModDataTemplateComponent> =
-      TestBed.createComponent(AddonModDataTemplateComponent);
-    const entries = await readEntries();
-    for (const [name, value] of Object.entries({ mode, database, fields, entries, ...more })) {
-      fixture.componentRef.setInput(name, value);
-    }
-    document.body.append(fixture.nativeElement);
-    onTestFinished(() => fixture.destroy());
-    const element: HTMLElement = fixture.nativeElement;
-    await eventually(() => expect(element.querySelector('core-format-text:not(.opacity-hide)')).not.toBe(null));
-    await fixture.whenStable();
-    return element;
+  const goOffline = (isOffline: boolean): void => CoreApp.instance.setForceOffline(isOffline);
+
+  /** Saves an entry as its form does. */
+  async function save(values: Record<string, Partial<AddonModDataContent>>, former?: AddonModDataEntry) {
+    const id = await AddonModDataOffline.instance.getFreeId(database.id);
+    const entry = former ?? ({ id, contents: {}, timemodified: 0 } as unknown as AddonModDataEntry);
+    const contents = fields.map(({ id, name }) => {
+      const own: AddonModDataContent = entry.contents[id] ?? { fieldid: id, content: null, files: [] };
+      return [id, { ...own, ...values[name] }] as const;
+    });
+    const block = TestBed.runInInjectionContext(() => new CoreSyncPageBlock());
+    return saveEntry(database, fields, { entry, groupId: 0, contents: Object.fromEntries(contents) }, block);
   }
 
-  it('shows entries by the template of a teacher', async () => {
-    await open(COUNTED);
-    const element = await draw('list');
-    const text = element.innerText.replace(/\s+/g, ' ');
-    expect(text).toContain('Limpet <common> × 230');
-    expect(text).toContain('Questions? anna@iffley.example');
-    expect(element.querySelectorAll('.log > .log-entry')).toHaveLength(3);
-    expect(element.querySelector('.tide-High')?.textContent).toContain('Limpet');
+  describe('drawn by the template of a teacher', () => {
+    async function draw(mode: AddonModDataMode) {
+      const { entries } = await list();
+      const { componentRef, nativeElement } = TestBed.createComponent(AddonModDataTemplateComponent);
+      for (const [name, value] of Object.entries({ mode, database, fields, entries })) {
+        componentRef.setInput(name, value);
+      }
+      document.body.append(nativeElement);
+      onTestFinished(() => componentRef.destroy());
+      const element: HTMLElement = nativeElement;
+      await eventually(() => expect(element.querySelector('core-format-text:not(.opacity-hide)')).not.toBe(null));
+      return element;
+    }
+
+    it('shows the fields and the author of each entry, also where a name stands in a tag', async () => {
+      await open(COUNTED);
+      const element = await draw('list');
+      const entries = element.querySelectorAll<HTMLElement>('.log > .log-entry');
+      expect(Array.from(entries, ({ innerText }) => innerText.replace(/\s+/g, ' '))).toEqual([
+        expect.stringContaining('Estrella de mar × 1 { } by Mateo'),
+        expect.stringContaining('Limpet <common> × 230'),
+        expect.stringMatching(/Shore crab × 14 \{ \d+ \w+ \d+ \} by Lena Großmann-Böttcher · Windy/),
+      ]);
+      expect(entries[1].classList).toContain('tide-High');
+      expect(element.innerText).toContain('Questions? anna@iffley.example');
+      // Only the author can change an entry.
+      expect(element.querySelectorAll('[title="Delete"]')).toHaveLength(1);
+    });
+
+    it('keeps the rows of a table in it', async () => {
+      await open(RECIPES, 'teacher');
+      const rows = (await draw('list')).querySelectorAll('table > tbody > tr');
+      expect(Array.from(rows, (row) => row.querySelectorAll('td').length)).toEqual([3, 3]);
+    });
+
+    it('lets nothing of it run, reach out of its place or ask for another site', async () => {
+      await open(HOSTILE);
+      const element = await draw('list');
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      expect((window as { escaped?: unknown }).escaped).toBe(undefined);
+      expect(element.innerText).toContain('{ 1, 2 } anna@iffley.example');
+      expect(element.innerText).toContain('The end of the list');
+      expect(element.querySelector('script, style, form, [onclick], [href^="java"], [srcdoc]')).toBe(null);
+      expect(getComputedStyle(element.querySelector('.bait')!).position).toBe('static');
+      // The words of a learner stay words.
+      expect(element.querySelector('b')!.innerText).toContain('"><img src=x');
+      expect(getComputedStyle(element.querySelector('b')!).color).toBe('rgb(1, 2, 3)');
+    });
+
+    it('takes a field by its name, however an editor has written it', () => {
+      const field = { id: 7, type: 'text', name: 'Q&A é  <here>' };
+      const template = '[[Q&amp;A&nbsp;&eacute; &lt;here&gt;]] [[Q&amp;A]]';
+      const { html, places } = drawList({ listtemplate: template } as AddonModDataRecord, [field], []);
+      expect([html, places]).toEqual(['', []]);
+      const drawn = drawList({ listtemplate: template } as AddonModDataRecord, [field], [{} as AddonModDataEntry]);
+      expect(drawn.places).toMatchObject([{ field }]);
+      expect(drawn.html).toMatch(/ \[\[Q&amp;A\]\]$/);
+    });
+
+    it.each([
+      ['a, b > c:is(d, e) { top: 0 }', '.x a, .x b > c:is(d, e) { top: 0px; }'],
+      ['[title="a, b{"] { top: 0 }', '.x [title="a, b{"] { top: 0px; }'],
+      ['@media print { a { top: 0 } }', '@media print { .x a { top: 0px; } }'],
+      ['a { position: fixed; top: 0 }', '.x a { top: 0px; }'],
+      ['a { top: 0; :root:has(&) { display: none } }', '.x a { top: 0px; }'],
+      ['@import "https://elsewhere.example/a.css"; @font-face { font-family: Roboto; src: url(a) }', ''],
+      ['a { top: 0 } </style><script>alert(1)</script> b { top: 0 }', '.x a { top: 0px; }'],
+    ])('keeps its styles inside: %s', (css, scoped) => {
+      expect(scopeStyles(css, '.x').replace(/\s+/g, ' ').trim()).toBe(scoped);
+    });
   });
 
-  it('lets nothing of a template run or reach out of its place', async () => {
-    await open(HOSTILE);
-    const element = await draw('list');
-    console.log(element.innerHTML);
+  it('keeps what is done without a network, and sends it once', async () => {
+    await open(COUNTED);
+    const limpet = await named('Limpet <common>');
+    goOffline(true);
+    const [text, count] = fields;
+    await save({ [text.name]: { content: 'Whelk' }, [count.name]: { content: '7' } });
+    await save({ [count.name]: { content: '231' } }, limpet);
+    expect(await names()).toEqual(['Whelk', 'Estrella de mar', 'Limpet <common>', 'Shore crab']);
+    expect(await named('Limpet <common>')).toMatchObject({
+      hasOffline: true,
+      contents: { [count.id]: { content: '231' } },
+    });
+
+    await deleteEntry(database, limpet);
+    expect(await named('Limpet <common>')).toMatchObject({ deleted: true });
+    await undoDelete(database, limpet);
+    expect(await named('Limpet <common>')).toMatchObject({
+      deleted: false,
+      contents: { [count.id]: { content: '231' } },
+    });
+
+    goOffline(false);
+    await AddonModDataSync.instance.sync(database.id);
+    expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
+    expect(await names()).toEqual(['Whelk', 'Estrella de mar', 'Limpet <common>', 'Shore crab']);
+    expect((await named('Limpet <common>')).contents[count.id].content).toBe('231');
   });
+
+  it('adds an entry once, also when the answer got lost and it was changed since', async () => {
+    await open(COUNTED);
+    const [text, count] = fields;
+    const values = { [text.name]: { content: 'Whelk' }, [count.name]: { content: '7' } };
+    await save(values);
+    // The same once more is another one.
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_data_add_entry' }] });
+    expect(await save(values)).toBe(undefined);
+    expect((await names()).filter((name) => name === 'Whelk')).toHaveLength(2);
+
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_data_add_entry' },
+        { kind: 'refuse', times: 3 },
+      ],
+    });
+    await save({ ...values, [text.name]: { content: 'Cockle' } });
+    await demo.control({ clearFaults: true });
+    goOffline(true);
+    await save({ [text.name]: { content: 'Cockle, open' } }, await named('Cockle'));
+    goOffline(false);
+    await AddonModDataSync.instance.sync(database.id);
+    expect((await names()).filter((name) => name?.startsWith('Cockle'))).toEqual(['Cockle, open']);
+  });
+
+  it('sends files to their own fields, keeps those that stay and takes away those that go', async () => {
+    await open(COUNTED);
+    const [text, count] = fields;
+    const photo = fields.find(({ type }) => type === 'picture')!;
+    const sheet = fields.find(({ type }) => type === 'file')!;
+    const file = async (name: string, content: string) => CoreFile.instance.writeFile(`tmp/picked/${name}`, content);
+    await save({
+      [text.name]: { content: 'Whelk' },
+      [count.name]: { content: '7' },
+      [photo.name]: { content: 'a.png', content1: 'A whelk', files: [await file('a.png', 'picture')] },
+      [sheet.name]: { content: 'b.txt', files: [await file('b.txt', 'sheet')] },
+    });
+    const filesOf = async ({ id }: AddonModDataField) =>
+      (await named('Whelk')).contents[id].files!.map((one) => ('filename' in one ? one.filename : ''));
+    expect(await filesOf(photo)).toEqual(['a.png', 'thumb_a.png']);
+    expect(await filesOf(sheet)).toEqual(['b.txt']);
+
+    await save({ [count.name]: { content: '8' }, [sheet.name]: { content: '', files: [] } }, await named('Whelk'));
+    expect(await filesOf(photo)).toEqual(['a.png', 'thumb_a.png']);
+    expect(await filesOf(sheet)).toEqual([]);
+  });
+
+  it('sends nothing over what somebody else has changed, and shows both', async () => {
+    await open(COUNTED);
+    const [, count] = fields;
+    const limpet = await named('Limpet <common>');
+    goOffline(true);
+    await save({ [count.name]: { content: '231' } }, limpet);
+    goOffline(false);
+    await writeAs('teacher', 'mod_data_update_entry', limpet, '500');
+    await AddonModDataSync.instance.sync(database.id);
+
+    const { entry, own } = await AddonModDataHelper.instance.fetchEntry(database, fields, limpet.id);
+    expect(entry).toMatchObject({ refusal: expect.stringContaining('Somebody has changed'), hasOffline: true });
+    expect([entry, own].map((one) => one?.contents[count.id].content)).toEqual(['500', '231']);
+    // The user has seen it, and wants the own version.
+    await save({}, own);
+    expect((await named('Limpet <common>')).contents[count.id].content).toBe('231');
+  });
+
+  it('keeps what was written in an entry that is gone by now', async () => {
+    await open(COUNTED);
+    const limpet = await named('Limpet <common>');
+    goOffline(true);
+    await save({ [fields[1].name]: { content: '231' } }, limpet);
+    goOffline(false);
+    await writeAs('teacher', 'mod_data_delete_entry', limpet);
+    await AddonModDataSync.instance.sync(database.id);
+    const kept = await named('Limpet <common>');
+    expect(kept).toMatchObject({ refusal: expect.stringContaining('has deleted'), hasOffline: true });
+    expect(kept.id).toBeLessThan(0);
+    await save({}, kept);
+    expect((await named('Limpet <common>')).id).toBeGreaterThan(limpet.id);
+  });
+
+  it('keeps what the site refuses after the deadline, with its words', async () => {
+    await open(COUNTED);
+    const [text, count] = fields;
+    await demo.control({ activity: { id: COUNTED, settings: { closes: 1 } } });
+    const waiting = await save({ [text.name]: { content: 'Whelk & <co>' }, [count.name]: { content: '7' } });
+    expect(waiting).toMatchObject({ refusal: expect.stringContaining('closed'), about: { cmId: COUNTED } });
+    expect(waiting!.about.written.join()).toContain('Whelk &amp; &lt;co&gt;');
+    expect(await names()).toContain('Whelk & <co>');
+  });
+
+  it('lets the form go on when the site wants a field to be filled in differently', async () => {
+    await open(COUNTED);
+    const picture = fields.find(({ type }) => type === 'picture')!;
+    const files = [await CoreFile.instance.writeFile('tmp/picked/a.png', 'picture')];
+    const values = { [fields[0].name]: { content: 'Whelk' }, [picture.name]: { content: 'a.png', files } };
+    await expect(save(values)).rejects.toMatchObject({
+      message: expect.stringContaining('How many'),
+      fields: new Map([['How many', 'You must supply a value here.']]),
+    });
+    expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
+    await save({ ...values, [fields[1].name]: { content: '1' } });
+    expect((await named('Whelk')).contents[picture.id].files).toHaveLength(2);
+  });
+
+  it('can be approved by teachers, without a network too', async () => {
+    await open(FINDS, 'teacher');
+    const waiting = (await list()).entries.find(({ approved }) => !approved)!;
+    goOffline(true);
+    await setApproved(database, waiting, true);
+    expect((await list()).entries.every(({ approved }) => approved)).toBe(true);
+    goOffline(false);
+    await AddonModDataSync.instance.sync(database.id);
+    expect((await list()).entries.every(({ approved }) => approved)).toBe(true);
+    expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
+  });
+
+  it('finds entries by any of their fields', async () => {
+    await open(COUNTED);
+    const control = (name: string) => `f_${fields.find((field) => field.name === name)!.id}`;
+    const find = async (form: Record<string, unknown>) => {
+      const advanced = readCriteria(fields, form);
+      const search = { searching: true, searchingAdvanced: true, advanced, text: '', page: 0 } as const;
+      const { entries } = await list({ search: { ...search, sortBy: '0', sortDirection: 'DESC' } });
+      return entries.map(({ contents }) => contents[fields[0].id].content);
+    };
+    expect(await find({ [control('Species')]: 'SHORE' })).toEqual(['Shore crab']);
+    expect(await find({ [control('Weather')]: 'Calm' })).toEqual(['Limpet <common>']);
+    expect(await find({ [control('Seen with it')]: ['Limpets', 'Crabs'] })).toHaveLength(2);
+    expect(
+      await find({ [control('Seen with it')]: ['Limpets', 'Crabs'], [`${control('Seen with it')}_allreq`]: true }),
+    ).toEqual([]);
+    const { content } = (await named('Shore crab')).contents[fields[2].id];
+    const day = new Date(Number(content) * 1000).toISOString().slice(0, 10);
+    expect(await find({ [control('Day')]: day, [`${control('Day')}_z`]: true })).toEqual(['Shore crab']);
+  });
+
+  it('is there without a network once it was downloaded', async () => {
+    await open(FINDS);
+    const files = await downloadDatabase(FINDS, COURSE, { readingStrategy: 2, siteId: '' } as never);
+    expect(files).toEqual([]);
+    goOffline(true);
+    const { entries } = await list({ groupId: 200 });
+    const { entry } = await AddonModDataHelper.instance.fetchEntry(database, fields, entries.at(-1)!.id);
+    expect(entry.contents[fields[0].id].content).toContain('(');
+  });
+
+  /** Another person does something to an entry at the site. */
+  async function writeAs(username: string, name: string, { id, contents }: AddonModDataEntry, count?: string) {
+    const { token } = await demo.signIn(username);
+    const body = new URLSearchParams({ wstoken: token, wsfunction: name, entryid: String(id) });
+    const values = count ? [contents[fields[0].id].content, count] : [];
+    values.forEach((value, index) => {
+      body.set(`data[${index}][fieldid]`, String(fields[index].id));
+      body.set(`data[${index}][value]`, JSON.stringify(value));
+    });
+    const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+      method: 'POST',
+      body,
+    });
+    expect(await reply.json()).not.toHaveProperty('errorcode');
+  }
 });
-void CoreApp; void CoreFile;

@@ -61,7 +61,9 @@ const styles = `
 
 @Directive()
 abstract class SeveralChoices extends AddonModDataFieldComponent {
-  protected readonly options = computed(() => choicesOf(this.field()).map((choice) => ({ key: choice, value: choice })));
+  protected readonly options = computed(() =>
+    choicesOf(this.field()).map((choice) => ({ key: choice, value: choice })),
+  );
   /** One below the other. */
   protected readonly lines = computed(() =>
     CoreTextUtils.instance.escapeHTML(this.content()).replace(/(?:##)+/g, '<br>'),

@@ -35,7 +35,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
         }
       </addon-mod-data-field-input>
     } @else if (content()) {
-      {{ milliseconds() | coreFormatDate: 'strftimedate' }}
+      <ng-container>{{ milliseconds() | coreFormatDate: 'strftimedate' }}</ng-container>
     }
   `,
   styles: `

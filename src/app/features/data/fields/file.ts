@@ -9,7 +9,13 @@ import { AddonModDataFieldInputComponent } from './field-input';
 /** One file. */
 @Component({
   selector: 'addon-mod-data-field-file',
-  imports: [AddonModDataFieldInputComponent, CoreAttachmentsComponent, CoreFilesComponent, IonInput, ReactiveFormsModule],
+  imports: [
+    AddonModDataFieldInputComponent,
+    CoreAttachmentsComponent,
+    CoreFilesComponent,
+    IonInput,
+    ReactiveFormsModule,
+  ],
   template: `
     @switch (mode()) {
       @case ('edit') {
@@ -25,12 +31,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
         </addon-mod-data-field-input>
       }
       @case ('search') {
-        <ion-input
-          fill="outline"
-          [formControl]="control()"
-          [placeholder]="field().name"
-          [aria-label]="field().name"
-        />
+        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
       }
       @default {
         <core-files [files]="files()" [component]="component" [componentId]="componentId()" [alwaysDownload]="true" />

@@ -51,12 +51,7 @@ const DECIMALS = 5;
         </addon-mod-data-field-input>
       }
       @case ('search') {
-        <ion-input
-          fill="outline"
-          [formControl]="control()"
-          [placeholder]="field().name"
-          [aria-label]="field().name"
-        />
+        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
       }
       @default {
         @if (value()) {

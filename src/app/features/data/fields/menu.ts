@@ -9,7 +9,7 @@ import { choicesOf } from './rules';
 
 const template = `
   @if (isShowOrListMode()) {
-    {{ content() }}
+    <ng-container>{{ content() }}</ng-container>
   } @else {
     <addon-mod-data-field-input [of]="this" [control]="control()">
       <ion-select

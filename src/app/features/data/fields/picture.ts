@@ -43,17 +43,18 @@ import { pictureOf, thumbOf } from './rules';
         />
       }
       @case ('search') {
-        <ion-input
-          fill="outline"
-          [formControl]="control()"
-          [placeholder]="field().name"
-          [aria-label]="field().name"
-        />
+        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
       }
       @case ('list') {
         @if (imageUrl(); as url) {
           <button type="button" (click)="gotoEntry.emit(entryId()!)">
-            <img core-external-content [src]="url" [alt]="title()" [component]="component" [componentId]="componentId()" />
+            <img
+              core-external-content
+              [src]="url"
+              [alt]="title()"
+              [component]="component"
+              [componentId]="componentId()"
+            />
           </button>
         }
       }

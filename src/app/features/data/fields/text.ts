@@ -6,7 +6,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
 
 const template = `
   @if (isShowOrListMode()) {
-    {{ content() }}
+    <ng-container>{{ content() }}</ng-container>
   } @else {
     <addon-mod-data-field-input [of]="this" [control]="control()">
       <ion-input

@@ -36,12 +36,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
         </addon-mod-data-field-input>
       }
       @case ('search') {
-        <ion-input
-          fill="outline"
-          [formControl]="control()"
-          [placeholder]="field().name"
-          [aria-label]="field().name"
-        />
+        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
       }
       @default {
         @if (value(); as content) {

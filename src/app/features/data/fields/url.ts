@@ -24,7 +24,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
       @if (autoLink()) {
         <a core-link [capture]="true" [href]="address()">{{ displayValue() }}</a>
       } @else {
-        {{ displayValue() }}
+        <ng-container>{{ displayValue() }}</ng-container>
       }
     }
   `,

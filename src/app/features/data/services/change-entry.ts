@@ -111,7 +111,9 @@ export async function saveEntry(
     if (waiting?.refusal !== undefined && refused) {
       await DATA_OUTBOX.giveBack(waiting, files, siteId);
       returnFiles(contents, stored, files);
-      const reasons = refused.fieldnotifications?.map(({ fieldname, notification }) => [fieldname, notification] as const);
+      const reasons = refused.fieldnotifications?.map(
+        ({ fieldname, notification }) => [fieldname, notification] as const,
+      );
       throw new AddonModDataFieldsError(waiting.refusal, new Map(reasons));
     }
     return waiting;

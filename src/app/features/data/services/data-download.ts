@@ -97,5 +97,7 @@ function filesOf(database: AddonModDataRecord, entries: readonly AddonModDataSit
   );
   const templates = [database.listtemplateheader, database.listtemplate, database.singletemplate];
   const inTemplates = CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(templates.join(''));
-  return [...new Map([...introFilesOf(database), ...inTemplates, ...files].map((file) => [file.fileurl, file])).values()];
+  return [
+    ...new Map([...introFilesOf(database), ...inTemplates, ...files].map((file) => [file.fileurl, file])).values(),
+  ];
 }

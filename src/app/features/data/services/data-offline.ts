@@ -5,7 +5,7 @@ import { CoreSites, CoreSync, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { filesOf, rulesOf } from '../fields/rules';
 import { AddonModDataProvider } from './data';
-import type { AddonModDataContent, AddonModDataEntry, AddonModDataField, AddonModDataRecord } from './data-records';
+import type { AddonModDataContent, AddonModDataEntry, AddonModDataField } from './data-records';
 
 /** What an entry is to hold for a field. */
 export interface AddonModDataStoredContent extends Omit<AddonModDataContent, 'files'> {
@@ -68,9 +68,7 @@ export class AddonModDataOfflineProvider {
     for (const { type: _type, files: count, ...content } of pending.data.contents ?? []) {
       const own = { ...pending, files: pending.files.slice(first, first + (count ?? 0)) };
       const files =
-        count === undefined
-          ? (entry?.contents[content.fieldid]?.files ?? [])
-          : await DATA_OUTBOX.getFiles(own, siteId);
+        count === undefined ? (entry?.contents[content.fieldid]?.files ?? []) : await DATA_OUTBOX.getFiles(own, siteId);
       contents[content.fieldid] = { ...content, files };
       first += count ?? 0;
     }

@@ -145,4 +145,3 @@ export interface AddonModDataRefusal {
   generalnotifications?: string[];
   fieldnotifications?: { fieldname: string; notification: string }[];
 }
-

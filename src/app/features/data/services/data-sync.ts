@@ -146,9 +146,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
         first += files ?? 0;
         parts[rules.filesPart] = (files !== undefined && (await this.outbox.uploadFiles(own, siteId))) || 0;
       }
-      values.push(
-        ...Object.entries(parts).map(([subfield, value]) => ({ fieldid: content.fieldid, subfield, value })),
-      );
+      values.push(...Object.entries(parts).map(([subfield, value]) => ({ fieldid: content.fieldid, subfield, value })));
     }
     return values;
   }

@@ -6,8 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreCommentsComponent } from '@/features/comments';
-import { CoreTagListComponent } from '@/features/tag';
-import { areTagsAvailable } from '@/features/tag/services/available';
+import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CoreUser, CoreUserProfile } from '@/features/user';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { promiseWorks } from '@/services/utils/utils/promises';
@@ -50,7 +49,7 @@ export class AddonModDataActionComponent implements OnInit {
   /** The group whose entries are shown. */
   readonly group = input(0);
 
-  protected readonly tagsEnabled = areTagsAvailable();
+  protected readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
   protected readonly userPicture = signal<CoreUserProfile | undefined>(undefined);
 
   /** Nothing where the user can't do it: one template serves everybody. */

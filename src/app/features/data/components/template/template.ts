@@ -1,9 +1,25 @@
-import { Component, ViewEncapsulation, computed, effect, inject, input, inputBinding, output, outputBinding, signal } from '@angular/core';
+import {
+  Component,
+  ViewEncapsulation,
+  computed,
+  effect,
+  inject,
+  input,
+  inputBinding,
+  output,
+  outputBinding,
+  signal,
+} from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreTextElementToShow } from '@/services/text-elements';
 import { AddonModDataProvider } from '../../services/data';
-import type { AddonModDataEntry, AddonModDataField, AddonModDataMode, AddonModDataRecord } from '../../services/data-records';
+import type {
+  AddonModDataEntry,
+  AddonModDataField,
+  AddonModDataMode,
+  AddonModDataRecord,
+} from '../../services/data-records';
 import { AddonModDataFieldsDelegate } from '../../services/fields-delegate';
 import { openEntryPage } from '../../services/open-pages';
 import { AddonModDataPlace, PLACES, drawList, drawOne } from '../../services/template';
@@ -98,7 +114,7 @@ export class AddonModDataTemplateComponent {
     const shown: CoreTextElementToShow[] = [];
     const marks = new Set<AddonModDataEntry>();
     for (let text of marked) {
-      for (let found; (found = PLACES.exec(text.data)); ) {
+      for (let found; (found = PLACES.exec(text.data));) {
         const mark = text.splitText(found.index);
         text = mark.splitText(found[0].length);
         const place = places[Number(found[1])];

@@ -1,4 +1,5 @@
 import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -69,6 +70,8 @@ export class AddonModDataEditPage implements OnInit {
   /** By the numbers of the fields. */
   protected readonly errors = signal<Readonly<Record<number, string>>>({});
   protected readonly editForm = new FormGroup({});
+  /** What was wrong, to see when it is changed. */
+  private refused: Readonly<Record<number, AddonModDataContent>> = {};
   /** The site has it already: its group stays. */
   protected readonly isEditing = computed(() => (this.entryId() ?? 0) > 0);
 
@@ -96,6 +99,7 @@ export class AddonModDataEditPage implements OnInit {
 
   ngOnInit(): void {
     void this.fetchEntryData();
+    this.editForm.valueChanges.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(() => this.forgetErrors());
   }
 
   protected async fetchEntryData(): Promise<void> {
@@ -134,6 +138,7 @@ export class AddonModDataEditPage implements OnInit {
       return;
     }
     const contents = this.readForm(shown);
+    this.refused = contents;
     if (!this.check(shown, contents)) {
       await this.scrollToFirstError();
       return;
@@ -197,7 +202,9 @@ export class AddonModDataEditPage implements OnInit {
 
   private readForm({ fieldsArray, entry }: Shown): Record<number, AddonModDataContent> {
     const values = this.editForm.getRawValue() as Record<string, unknown>;
-    return Object.fromEntries(fieldsArray.map((field) => [field.id, readContent(field, entry.contents[field.id], values)]));
+    return Object.fromEntries(
+      fieldsArray.map((field) => [field.id, readContent(field, entry.contents[field.id], values)]),
+    );
   }
 
   private hasChanged(): boolean {
@@ -208,6 +215,19 @@ export class AddonModDataEditPage implements OnInit {
     const contents = this.readForm(shown);
     const { fieldsArray, original } = shown;
     return fieldsArray.some((field) => !isSameContent(field, contents[field.id], original.contents[field.id]));
+  }
+
+  /** What the user has changed since may be right now. */
+  private forgetErrors(): void {
+    const shown = this.shown();
+    if (shown && Object.keys(this.errors()).length) {
+      const contents = this.readForm(shown);
+      const isSame = (field: AddonModDataField): boolean =>
+        isSameContent(field, contents[field.id], this.refused[field.id]);
+      this.errors.update((errors) =>
+        Object.fromEntries(shown.fieldsArray.filter(isSame).map(({ id }) => [id, errors[id]])),
+      );
+    }
   }
 
   /** What the site would refuse can be told without it. */

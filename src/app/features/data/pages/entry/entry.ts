@@ -84,7 +84,10 @@ export class AddonModDataEntryPage implements OnInit {
   readonly offset = input(undefined, { transform: numberParam });
   readonly group = input(undefined, { transform: numberParam });
 
-  private readonly reading = new CoreScreenData<Shown>((options) => this.fetchEntryData(options), 'core.course.errorgetmodule');
+  private readonly reading = new CoreScreenData<Shown>(
+    (options) => this.fetchEntryData(options),
+    'core.course.errorgetmodule',
+  );
   protected readonly shown = this.reading.data;
   protected readonly failure = this.reading.failure;
   protected readonly isPullingToRefresh = signal(false);
@@ -266,4 +269,3 @@ export class AddonModDataEntryPage implements OnInit {
     }
   }
 }
-
