@@ -5,6 +5,7 @@ import './badges.ts';
 import './block.ts';
 import './blog.ts';
 import './book.ts';
+import './calendar.ts';
 import './comments.ts';
 import './competencies.ts';
 import './completion.ts';

@@ -2,6 +2,7 @@ import { Provider } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { Subject } from 'rxjs';
 import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
+import { DeviceLocalNotifications, DeviceNotification, DeviceNotificationEvent } from '@/device/local-notifications';
 import { DeviceSQLite, SQLiteDatabaseConfig, SQLiteObject } from '@/device/sqlite';
 
 /** A device that stands in for the real one: say what it is, and send it events. */
@@ -24,6 +25,46 @@ export class TestPlatform {
 
   width(): number {
     return window.innerWidth;
+  }
+}
+
+/** A device that keeps notifications until a test lets them be due. */
+export class TestNotifications extends DeviceLocalNotifications {
+  readonly events = new Map<string, Subject<DeviceNotification>>();
+  readonly scheduled = new Map<number, DeviceNotification>();
+  readonly cancelled: unknown[] = [];
+  /** Until then the device doesn't answer. */
+  ready = Promise.resolve();
+  refuses = false;
+
+  isAvailable(): boolean {
+    return true;
+  }
+
+  async schedule(notification: DeviceNotification): Promise<void> {
+    await this.ready;
+    if (this.refuses) {
+      throw new Error('refused');
+    }
+    this.scheduled.set(notification.id!, notification);
+  }
+
+  async cancel(ids: number | number[]): Promise<void> {
+    this.cancelled.push(ids);
+    [ids].flat().forEach((id) => this.scheduled.delete(id));
+  }
+
+  async isTriggered(): Promise<boolean> {
+    return false;
+  }
+
+  async getAllScheduled(): Promise<DeviceNotification[]> {
+    return [...this.scheduled.values()];
+  }
+
+  on(event: DeviceNotificationEvent): Subject<DeviceNotification> {
+    this.events.set(event, this.events.get(event) ?? new Subject());
+    return this.events.get(event)!;
   }
 }
 

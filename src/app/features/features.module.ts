@@ -3,6 +3,7 @@ export { AddonModAssignModule } from './assign/assign.module';
 export { AddonBadgesModule } from './badges/badges.module';
 export { AddonBlogModule } from './blog/blog.module';
 export { AddonBlocksModule } from './blocks/blocks.module';
+export { AddonCalendarModule } from './calendar/calendar.module';
 export { AddonCompetencyModule } from './competency/competency.module';
 export { AddonCourseCompletionModule } from './coursecompletion/coursecompletion.module';
 export { AddonModDataModule } from './data/data.module';

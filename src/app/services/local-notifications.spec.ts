@@ -1,54 +1,13 @@
-import { Subject } from 'rxjs';
 import { DeviceInformation } from '@/device/information';
-import { DeviceLocalNotifications, DeviceNotification, DeviceNotificationEvent } from '@/device/local-notifications';
+import { DeviceLocalNotifications } from '@/device/local-notifications';
 import { DevicePush } from '@/device/push';
 import { CoreConfig } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient } from '@testing/client';
-import { nativeApp } from '@testing/device';
+import { TestNotifications, nativeApp } from '@testing/device';
 import { eventually } from '@testing/eventually';
 import { CoreLocalNotifications } from './local-notifications';
-
-/** A device that keeps notifications until a test lets them be due. */
-class TestNotifications extends DeviceLocalNotifications {
-  readonly events = new Map<string, Subject<DeviceNotification>>();
-  readonly scheduled = new Map<number, DeviceNotification>();
-  readonly cancelled: unknown[] = [];
-  /** Until then the device doesn't answer. */
-  ready = Promise.resolve();
-  refuses = false;
-
-  isAvailable(): boolean {
-    return true;
-  }
-
-  async schedule(notification: DeviceNotification): Promise<void> {
-    await this.ready;
-    if (this.refuses) {
-      throw new Error('refused');
-    }
-    this.scheduled.set(notification.id!, notification);
-  }
-
-  async cancel(ids: number | number[]): Promise<void> {
-    this.cancelled.push(ids);
-    [ids].flat().forEach((id) => this.scheduled.delete(id));
-  }
-
-  async isTriggered(): Promise<boolean> {
-    return false;
-  }
-
-  async getAllScheduled(): Promise<DeviceNotification[]> {
-    return [...this.scheduled.values()];
-  }
-
-  on(event: DeviceNotificationEvent): Subject<DeviceNotification> {
-    this.events.set(event, this.events.get(event) ?? new Subject());
-    return this.events.get(event)!;
-  }
-}
 
 let device: TestNotifications;
 let version: string;

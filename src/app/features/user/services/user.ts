@@ -168,6 +168,10 @@ export class CoreUserProvider {
     return preferences.find((preference) => preference.name === name)?.value ?? null;
   }
 
+  async invalidateUserPreference(name: string, siteId?: string): Promise<void> {
+    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(preferenceCacheKey(name));
+  }
+
   async setUserPreferences(preferences: CoreUserPreferences, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const changes = Object.entries(preferences).map(([type, value]) => ({ type, value }));

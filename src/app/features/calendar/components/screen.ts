@@ -1,0 +1,166 @@
+import { DestroyRef, inject, signal } from '@angular/core';
+import { CoreCourses } from '@/core/courses/services/courses';
+import type { CoreCourseRecord } from '@/core/courses/services/records';
+import { readKnownFirst } from '@/services/sites/known-first';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreEvents, listenToSite } from '@/singletons/events';
+import { Network } from '@/singletons/platform';
+import { openPopover } from '@/singletons/popover';
+import { AddonCalendar, AddonCalendarProvider } from '../services/calendar';
+import { AddonCalendarCategories, AddonCalendarHelper } from '../services/calendar-helper';
+import { AddonCalendarOffline } from '../services/calendar-offline';
+import type { AddonCalendarFilter } from '../services/calendar-records';
+import { AddonCalendarManualSyncedData, AddonCalendarSync, AddonCalendarSyncProvider } from '../services/calendar-sync';
+import { newFilter } from '../services/event-types';
+
+type Source = AddonCalendarManualSyncedData['source'];
+
+/** Whatever the user does in the calendar, and what is sent by itself. */
+const CHANGES = [
+  AddonCalendarProvider.NEW_EVENT_EVENT,
+  AddonCalendarProvider.NEW_EVENT_DISCARDED_EVENT,
+  AddonCalendarProvider.EDIT_EVENT_EVENT,
+  AddonCalendarProvider.DELETED_EVENT_EVENT,
+  AddonCalendarProvider.UNDELETED_EVENT_EVENT,
+  AddonCalendarSyncProvider.AUTO_SYNCED,
+];
+
+/**
+ * What all screens that show events have in common: the filter, what waits to be sent, and when they must read again. A
+ * field of the page: it needs the injection context.
+ */
+export class AddonCalendarScreen {
+  readonly filter = signal(newFilter());
+  readonly courses = signal<readonly CoreCourseRecord[]>([]);
+  readonly categories = signal<AddonCalendarCategories>(new Map());
+  /** The user may make events where the filter looks. */
+  readonly canCreate = signal(false);
+  /** Something of the calendar waits on the device. */
+  readonly hasOffline = signal(false);
+  readonly isOnline = signal(CoreApp.instance.isOnline());
+  readonly syncIcon = signal('sync');
+
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  /** @param reload Reads the events again that are shown. */
+  constructor(
+    private readonly source: Source,
+    private readonly reload: () => Promise<unknown>,
+  ) {
+    const destroyRef = inject(DestroyRef);
+    const network = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
+    destroyRef.onDestroy(() => network.unsubscribe());
+
+    listenToSite(CHANGES, () => void this.changed());
+    listenToSite<AddonCalendarManualSyncedData>(AddonCalendarSyncProvider.MANUAL_SYNCED, (data) => {
+      if (data.source !== this.source) {
+        void this.changed();
+      }
+    });
+    listenToSite<AddonCalendarFilter>(AddonCalendarProvider.FILTER_CHANGED_EVENT, (filter) => this.setFilter(filter));
+  }
+
+  /** What the screen needs beside the events. Never fails: it works without. */
+  async load(): Promise<void> {
+    await this.readOffline();
+    await ignoreErrors(
+      readKnownFirst(
+        (options) => this.read(options),
+        ([courses, categories, canCreate]) => {
+          this.courses.set(courses);
+          this.categories.set(new Map(categories.map((category) => [category.id, category])));
+          this.canCreate.set(canCreate);
+        },
+      ),
+    );
+  }
+
+  /** Sends what waits, without a word when that doesn't work: it stays on the device, marked. */
+  async send(): Promise<void> {
+    if (this.isOnline()) {
+      await ignoreErrors(this.sendWith(() => AddonCalendarSync.instance.syncEvents(this.siteId)));
+      await this.readOffline();
+    }
+  }
+
+  /** Everything again, after what waits has been sent: it would still show as not sent. */
+  async refresh(done?: () => void): Promise<void> {
+    this.syncIcon.set('spinner');
+    await this.send();
+    await Promise.allSettled([
+      AddonCalendar.instance.invalidateAll(),
+      AddonCalendar.instance.invalidateTimeFormat(),
+      CoreCourses.instance.invalidateCategories(0, true),
+    ]);
+    await Promise.allSettled([this.reload(), this.load()]);
+    this.syncIcon.set('sync');
+    done?.();
+  }
+
+  /** The user asks for it: also what the site has refused is sent again, and failures are told. */
+  async synchronize(done: () => void): Promise<void> {
+    this.syncIcon.set('spinner');
+    try {
+      const warnings = await this.sendWith(() => AddonCalendarSync.instance.syncEventsNow(this.siteId));
+      if (warnings.length) {
+        void CoreDomUtils.instance.showErrorModal(warnings[0]);
+      }
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorsync', true);
+    }
+    await Promise.allSettled([this.reload(), this.readOffline()]);
+    this.syncIcon.set('sync');
+    done();
+  }
+
+  async openFilter(event: Event): Promise<void> {
+    await openPopover(
+      async () => (await import('./filter/filter')).AddonCalendarFilterPopoverComponent,
+      { courses: this.courses(), filter: this.filter() },
+      event,
+    );
+  }
+
+  setFilter(filter: AddonCalendarFilter): void {
+    const { courseId } = this.filter();
+    this.filter.set(filter);
+    if (filter.courseId !== courseId) {
+      void this.readRights();
+    }
+  }
+
+  private async changed(): Promise<void> {
+    await Promise.allSettled([this.readOffline(), this.reload()]);
+  }
+
+  private async readOffline(): Promise<void> {
+    this.hasOffline.set(!!(await ignoreErrors(AddonCalendarOffline.instance.hasOfflineData(this.siteId))));
+  }
+
+  private async readRights(): Promise<void> {
+    const { courseId } = this.filter();
+    const canCreate = await AddonCalendarHelper.instance.canEditEvents(courseId);
+    if (courseId === this.filter().courseId) {
+      this.canCreate.set(canCreate);
+    }
+  }
+
+  private read(options: CoreReadOptions) {
+    return Promise.all([
+      CoreCourses.instance.getUserCoursesWithDetails(options),
+      CoreCourses.instance.getCategories(0, true, options).catch(() => []),
+      AddonCalendarHelper.instance.canEditEvents(this.filter().courseId, options),
+    ]);
+  }
+
+  private async sendWith(send: () => ReturnType<typeof AddonCalendarSync.instance.syncEvents>): Promise<string[]> {
+    const result = await send();
+    if (result.updated) {
+      const data: AddonCalendarManualSyncedData = { ...result, source: this.source };
+      CoreEvents.trigger(AddonCalendarSyncProvider.MANUAL_SYNCED, data, this.siteId);
+    }
+    return result.warnings;
+  }
+}

@@ -1,0 +1,76 @@
+import { Component, computed, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
+import { AddonCalendar } from '../../services/calendar';
+import { AddonCalendarCategories, AddonCalendarHelper } from '../../services/calendar-helper';
+import { AddonCalendarOffline } from '../../services/calendar-offline';
+import type { AddonCalendarEvent, AddonCalendarFilter } from '../../services/calendar-records';
+import { formatEventTime, isPast } from '../../services/event-time';
+import { AddonCalendarEventListComponent } from '../event-list/event-list';
+
+interface Upcoming {
+  events: AddonCalendarEvent[];
+  timeFormat: string;
+}
+
+/** The events that come next. */
+@Component({
+  selector: 'addon-calendar-upcoming-events',
+  imports: [
+    AddonCalendarEventListComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    TranslatePipe,
+  ],
+  template: `
+    <core-loading [hideUntil]="upcoming.isLoaded()">
+      @if (!upcoming.data()) {
+        <core-load-failure
+          defaultMessage="addon.calendar.errorloadevents"
+          [error]="upcoming.failure()"
+          (tryAgain)="upcoming.tryAgain()"
+        />
+      } @else if (filteredEvents().length) {
+        <addon-calendar-event-list
+          [events]="filteredEvents()"
+          [formatTime]="formatTime"
+          (eventClicked)="onEventClicked.emit($event.id)"
+        />
+      } @else {
+        <core-empty-box icon="calendar" [inline]="true" [message]="'addon.calendar.noevents' | translate" />
+      }
+    </core-loading>
+  `,
+})
+export class AddonCalendarUpcomingEventsComponent {
+  readonly filter = input.required<AddonCalendarFilter>();
+  readonly categories = input.required<AddonCalendarCategories>();
+  readonly onEventClicked = output<number>();
+
+  readonly upcoming = new CoreScreenData((options) => this.read(options), 'addon.calendar.errorloadevents');
+  protected readonly filteredEvents = computed(() =>
+    AddonCalendarHelper.instance.getFilteredEvents(
+      this.upcoming.data()?.events ?? [],
+      this.filter(),
+      this.categories(),
+    ),
+  );
+  protected readonly formatTime = (event: AddonCalendarEvent): string =>
+    formatEventTime(event, this.upcoming.data()?.timeFormat ?? 'core.strftimetime');
+
+  private async read(options: CoreReadOptions): Promise<Upcoming> {
+    const [events, unsent, timeFormat] = await Promise.all([
+      AddonCalendar.instance.getUpcomingEvents(options),
+      AddonCalendarOffline.instance.getUnsent(),
+      AddonCalendar.instance.getTimeFormat(options),
+    ]);
+    // A stored answer may be of yesterday.
+    const now = Date.now() / 1000;
+    return { events: unsent.addTo(events, now, Infinity).filter((event) => !isPast(event, now)), timeFormat };
+  }
+}

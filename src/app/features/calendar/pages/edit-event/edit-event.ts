@@ -1,0 +1,368 @@
+import { Component, ElementRef, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreCourses } from '@/core/courses/services/courses';
+import type { CoreCourseCategoryRecord, CoreCourseRecord } from '@/core/courses/services/records';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
+import type { CoreGroupRecord } from '@/services/groups';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isGone } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
+import { AddonCalendarHelper } from '../../services/calendar-helper';
+import { AddonCalendarOffline, AddonCalendarSaved, CALENDAR_OUTBOX, showForm } from '../../services/calendar-offline';
+import type {
+  AddonCalendarEvent,
+  AddonCalendarEventType,
+  AddonCalendarSavedEventData,
+} from '../../services/calendar-records';
+import { AddonCalendarReminders } from '../../services/calendar-reminders';
+import { AddonCalendarSync } from '../../services/calendar-sync';
+import { AddonCalendarContent, contentOfEvent, isChangedByOthers } from '../../services/event-content';
+import { formatEventTime } from '../../services/event-time';
+import { EventForm } from './event-form';
+
+/** Makes an event, or changes one: of the site, or one that still waits on the device. */
+@Component({
+  selector: 'page-addon-calendar-edit-event',
+  imports: [
+    CoreInputErrorsComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreMarkRequiredComponent,
+    CorePageHeaderComponent,
+    CorePlainNamePipe,
+    CoreRichTextEditorComponent,
+    IonButton,
+    IonCard,
+    IonCheckbox,
+    IonContent,
+    IonIcon,
+    IonInput,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRadio,
+    IonRadioGroup,
+    IonRefresher,
+    IonRefresherContent,
+    IonSelect,
+    IonSelectOption,
+    IonSpinner,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+  templateUrl: './edit-event.html',
+  styleUrl: './edit-event.css',
+})
+export class AddonCalendarEditEventPage implements OnInit {
+  readonly eventId = input(undefined, { transform: numberParam });
+  /** That of the filter, for a new event. */
+  readonly courseId = input(undefined, { transform: numberParam });
+  /** When a new event begins, in ms. */
+  readonly timestamp = input(undefined, { transform: numberParam });
+
+  protected readonly component = AddonCalendarProvider.COMPONENT;
+  protected readonly title = computed(() =>
+    (this.eventId() ?? 0) > 0 ? 'addon.calendar.editevent' : 'addon.calendar.newevent',
+  );
+  protected readonly loaded = signal(false);
+  protected readonly error = signal<unknown>(undefined);
+  protected readonly eventForm = signal<EventForm | undefined>(undefined);
+  protected readonly descriptionControl = new FormControl<string | null>('');
+  protected readonly event = signal<AddonCalendarEvent | undefined>(undefined);
+  protected readonly isNew = computed(() => !((this.eventId() ?? 0) > 0));
+  protected readonly otherEventsCount = computed(() => Math.max(0, (this.event()?.eventcount ?? 1) - 1));
+  protected readonly hasOffline = signal(false);
+  protected readonly advanced = signal(false);
+
+  protected readonly errors: Record<string, string> = {
+    required: Translate.instance.instant('core.required'),
+    pattern: Translate.instance.instant('core.required'),
+    end: Translate.instance.instant('addon.calendar.endbeforestart'),
+  };
+  protected readonly eventTypes = signal<readonly AddonCalendarEventType[]>([]);
+  protected readonly categories = signal<readonly CoreCourseCategoryRecord[]>([]);
+  protected readonly courses = signal<readonly CoreCourseRecord[]>([]);
+  protected readonly groups = signal<readonly CoreGroupRecord[]>([]);
+  protected readonly loadingGroups = signal(false);
+  protected readonly courseGroupSet = signal(false);
+
+  // Fields of forms are no signals.
+  protected readonly type = signal('');
+  protected readonly repeat = signal(false);
+  protected readonly isValid = signal(false);
+
+  /** What somebody else has made of the event since the user opened it. */
+  protected readonly otherVersion = signal<{ name: string; time: string } | undefined>(undefined);
+  protected readonly isGone = signal(false);
+
+  private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editEventForm');
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly block = new CoreSyncPageBlock();
+  private basedOn?: AddonCalendarContent;
+  private sentBefore: readonly AddonCalendarContent[] = [];
+  private original = '';
+  private changes?: Subscription;
+
+  constructor() {
+    askBeforeLeaving({
+      hasChanges: () => this.eventForm() !== undefined && this.contents() !== this.original,
+      discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
+    });
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected async load(): Promise<void> {
+    this.error.set(undefined);
+    try {
+      const eventId = this.eventId();
+      const event = eventId ? await this.readEvent(eventId) : undefined;
+      const types = await this.readTypes(event);
+      const courseId = this.courseId();
+      const start = event?.timestart ?? Math.floor((this.timestamp() ?? Date.now()) / 60_000) * 60;
+      this.event.set(event);
+      this.setForm(new EventForm(event ?? { course: courseId ? { id: courseId } : undefined }, start, types));
+      this.descriptionControl.setValue(event?.description ?? '');
+      this.advanced.set(!!event && !!(event.description || event.location || event.timeduration || event.repeatid));
+      this.original = this.contents();
+      await this.readPlaces();
+      if (event?.course && event.formattedType === 'group') {
+        await this.readGroups(event.course.id);
+      }
+      if (this.hasOffline()) {
+        void this.compareWithSite();
+      }
+    } catch (error) {
+      this.error.set(error ?? {});
+    } finally {
+      this.loaded.set(true);
+    }
+  }
+
+  /** Only what the site says about the form: what is in it is the user's. */
+  protected async refreshData({ target }: RefresherCustomEvent): Promise<void> {
+    await Promise.allSettled([
+      AddonCalendar.instance.invalidateAllowedEventTypes(),
+      CoreCourses.instance.invalidateUserCourses(),
+      CoreCourses.instance.invalidateCategories(0, true),
+    ]);
+    if (this.eventForm()) {
+      await Promise.allSettled([this.readTypes(this.event()), this.readPlaces()]);
+    } else {
+      await this.load();
+    }
+    void target.complete();
+  }
+
+  protected async groupCourseSelected(courseId: number | null): Promise<void> {
+    const form = this.eventForm();
+    if (!courseId || !form) {
+      return;
+    }
+    // A group of another course doesn't fit.
+    form.controls.groupid.setValue(null);
+    await this.readGroups(courseId);
+    if (this.groups().length === 1) {
+      form.controls.groupid.setValue(this.groups()[0].id);
+    }
+  }
+
+  protected toggleAdvanced(): void {
+    this.advanced.update((isOpen) => !isOpen);
+  }
+
+  protected async submit(): Promise<void> {
+    const form = this.eventForm();
+    if (!form?.valid) {
+      return;
+    }
+    const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+    try {
+      const given = this.eventId() ?? 0;
+      const isNew = given <= 0 || this.isGone();
+      const eventId = isNew && given >= 0 ? await AddonCalendarOffline.instance.getNewId(this.siteId) : given;
+      const data = this.toSaved(eventId, form);
+      const { event, isSent } = await AddonCalendarSync.instance.saveEvent(data, this.siteId, this.block);
+      if (this.isGone()) {
+        // It goes on as a new one.
+        await AddonCalendarOffline.instance.discard(given, 'save', this.siteId);
+      }
+      this.original = this.contents();
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+      const name = isNew ? AddonCalendarProvider.NEW_EVENT_EVENT : AddonCalendarProvider.EDIT_EVENT_EVENT;
+      CoreEvents.trigger(name, { event } satisfies AddonCalendarSavedEventData, this.siteId);
+      await CoreNavigator.instance.back();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.calendar.errorsaveevent', true);
+      await this.goOnEditing();
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  /** Gives up an event that only the device has. */
+  protected async discard(): Promise<void> {
+    try {
+      const question: string = Translate.instance.instant('core.areyousure');
+      await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
+      const eventId = this.eventId() ?? 0;
+      await AddonCalendarOffline.instance.discard(eventId, 'save', this.siteId);
+      void ignoreErrors(AddonCalendarReminders.instance.forget(eventId, undefined, this.siteId));
+      this.original = this.contents();
+      this.unblockSync();
+      CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+      CoreEvents.trigger(AddonCalendarProvider.NEW_EVENT_DISCARDED_EVENT, {}, this.siteId);
+      await CoreNavigator.instance.back();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
+    }
+  }
+
+  protected unblockSync(): void {
+    this.block.release();
+  }
+
+  private async readEvent(eventId: number): Promise<AddonCalendarEvent> {
+    // What will be edited must not be sent meanwhile.
+    await this.block.take(CALENDAR_OUTBOX.name, eventId);
+    const saved = await AddonCalendarOffline.instance.getSaved(eventId, this.siteId);
+    this.hasOffline.set(!!saved);
+    if (saved) {
+      this.basedOn = saved.data.basedOn;
+      this.sentBefore = saved.data.sentBefore ?? [];
+      return showForm(saved.data);
+    }
+    const event = await AddonCalendar.instance
+      .getEventToEdit(eventId)
+      // Without a network that of the lists must do. Should the site have more languages of it, it says so then.
+      .catch(() => AddonCalendar.instance.getEvent(eventId));
+    this.basedOn = contentOfEvent(event);
+    return event;
+  }
+
+  private async readTypes(event?: AddonCalendarEvent): Promise<readonly AddonCalendarEventType[]> {
+    const allowed = await ignoreErrors(AddonCalendar.instance.getAllowedEventTypes(this.courseId()));
+    // Everybody has a calendar of their own.
+    const types = allowed ?? (['user'] as const);
+    const own = event?.formattedType;
+    this.eventTypes.set(own && !types.includes(own) ? [...types, own] : types);
+    return this.eventTypes();
+  }
+
+  private async readPlaces(): Promise<void> {
+    const types = this.eventTypes();
+    const forCourses = types.includes('course') ? 'course' : types.includes('group') ? 'group' : undefined;
+    const [courses, categories] = await Promise.all([
+      forCourses && ignoreErrors(AddonCalendarHelper.instance.getCoursesFor(forCourses, types)),
+      types.includes('category') ? ignoreErrors(CoreCourses.instance.getCategories(0, true)) : undefined,
+    ]);
+    this.courses.set(courses ?? []);
+    this.categories.set(categories ?? []);
+  }
+
+  private async readGroups(courseId: number): Promise<void> {
+    this.courseGroupSet.set(true);
+    this.loadingGroups.set(true);
+    this.groups.set([]);
+    const groups = await ignoreErrors(AddonCalendarHelper.instance.getGroupsFor(courseId));
+    if (this.eventForm()?.controls.groupcourseid.value === courseId) {
+      this.groups.set(groups ?? []);
+      this.loadingGroups.set(false);
+    }
+  }
+
+  private setForm(form: EventForm): void {
+    const update = (): void => {
+      const { eventtype, repeat } = form.getRawValue();
+      this.type.set(eventtype);
+      this.repeat.set(repeat);
+      this.isValid.set(form.valid);
+    };
+    this.changes?.unsubscribe();
+    this.changes = form.valueChanges.subscribe(update);
+    update();
+    this.eventForm.set(form);
+  }
+
+  private contents(): string {
+    return JSON.stringify([this.eventForm()?.getRawValue(), this.descriptionControl.value ?? '']);
+  }
+
+  private toSaved(eventId: number, form: EventForm): Omit<AddonCalendarSaved, 'kind' | 'sentBefore'> {
+    const values = form.read(this.descriptionControl.value ?? '', this.event()?.repeatid);
+    const nameOf = <Place extends { id: number }>(places: readonly Place[], id?: number): Place | undefined =>
+      places.find((place) => place.id === id);
+    return {
+      eventId,
+      form: values,
+      course: nameOf(this.courses(), values.courseid ?? values.groupcourseid)?.fullname,
+      group: nameOf(this.groups(), values.groupid)?.name,
+      category: nameOf(this.categories(), values.categoryid)?.name,
+      basedOn: eventId > 0 ? this.basedOn : undefined,
+    };
+  }
+
+  /** The site didn't take it, perhaps since somebody else was faster. The user sees both, and decides. */
+  private async goOnEditing(): Promise<void> {
+    const eventId = this.eventId();
+    if (eventId) {
+      await this.block.take(CALENDAR_OUTBOX.name, eventId);
+      this.hasOffline.set(!!(await AddonCalendarOffline.instance.getSaved(eventId, this.siteId)));
+      await this.compareWithSite();
+    }
+  }
+
+  private async compareWithSite(): Promise<void> {
+    const eventId = this.eventId() ?? 0;
+    if (eventId <= 0 || !CoreApp.instance.isOnline()) {
+      return;
+    }
+    try {
+      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId: this.siteId };
+      const event = await AddonCalendar.instance.getEventToEdit(eventId, options);
+      const now = contentOfEvent(event);
+      if (isChangedByOthers(now, { basedOn: this.basedOn, sentBefore: this.sentBefore })) {
+        this.otherVersion.set({ name: event.name, time: formatEventTime(event, 'core.strftimetime') });
+        this.basedOn = now;
+      }
+    } catch (error) {
+      this.isGone.set(isGone(error));
+    }
+  }
+}

@@ -1,0 +1,259 @@
+import { Injectable } from '@angular/core';
+import { CoreError } from '@/classes/errors';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isGone } from '@/services/utils/utils/ws-errors';
+import { CoreTextUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonCalendar } from './calendar';
+import {
+  AddonCalendarChange,
+  AddonCalendarDeleted,
+  AddonCalendarOffline,
+  AddonCalendarSaved,
+  CALENDAR_OUTBOX,
+  showForm,
+  toChange,
+} from './calendar-offline';
+import type { AddonCalendarEvent } from './calendar-records';
+import { AddonCalendarReminders } from './calendar-reminders';
+import type { AddonCalendarForm } from './calendar-ws';
+import { AddonCalendarContent, contentOfEvent, contentOfForm, isChangedByOthers, isSameInWords } from './event-content';
+
+/** What a synchronisation has done. */
+export interface AddonCalendarSyncResult extends CoreSyncResult {
+  /** New and changed events, as the site has them. */
+  events: AddonCalendarEvent[];
+  /** The ids of events that were deleted. */
+  deleted: number[];
+}
+
+/** What `AddonCalendarSyncProvider.MANUAL_SYNCED` carries. */
+export interface AddonCalendarManualSyncedData extends AddonCalendarSyncResult {
+  /** The screen that asked for it. */
+  source: 'index' | 'day' | 'event' | 'list';
+  day?: number;
+  month?: number;
+  year?: number;
+}
+
+type Entry = CoreOutboxEntry<AddonCalendarChange>;
+type Sent = Pick<AddonCalendarSyncResult, 'events' | 'deleted'>;
+
+/** Sends what the user did in the calendar, each change once, and never over what somebody else has changed since. */
+@Injectable({ providedIn: 'root' })
+export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChange> {
+  /** Something was sent that nobody had asked for. Carries an `AddonCalendarSyncResult`. */
+  static readonly AUTO_SYNCED = 'addon_calendar_auto_synced';
+  /** A screen has synchronised. Carries an `AddonCalendarManualSyncedData`. */
+  static readonly MANUAL_SYNCED = 'addon_calendar_manual_synced';
+
+  /** What the last run of each event has sent. */
+  private readonly sent = new Map<string, Sent>();
+
+  constructor() {
+    super(CALENDAR_OUTBOX, CALENDAR_OUTBOX.name, AddonCalendarSyncProvider.AUTO_SYNCED);
+  }
+
+  /** Sends all that waits. Fails when nothing could be sent. */
+  async syncEvents(siteId?: string): Promise<AddonCalendarSyncResult> {
+    const all: AddonCalendarSyncResult = { updated: false, warnings: [], events: [], deleted: [] };
+    const failures: unknown[] = [];
+    for (const item of await this.outbox.getWaitingItems(siteId)) {
+      try {
+        const { updated, warnings, events, deleted } = (await this.sync(item, siteId)) as AddonCalendarSyncResult;
+        all.updated ||= updated;
+        all.warnings.push(...warnings);
+        all.events.push(...events);
+        all.deleted.push(...deleted);
+      } catch (error) {
+        // One that is being edited doesn't hold up the others.
+        failures.push(error);
+      }
+    }
+    if (failures.length && !all.updated && !all.warnings.length) {
+      throw failures[0];
+    }
+    return all;
+  }
+
+  /** The same on the user's demand: also what the site has refused before. */
+  async syncEventsNow(siteId?: string): Promise<AddonCalendarSyncResult> {
+    await this.retryRefused(undefined, siteId);
+    return this.syncEvents(siteId);
+  }
+
+  /**
+   * Stores what the user has entered, and sends it at once where that is possible. Gives the event as it is now. Fails
+   * with the site's reason when it refuses: the form still has all of it.
+   *
+   * @param block Of the page that edits it; released as soon as the device has it.
+   */
+  async saveEvent(
+    data: Omit<AddonCalendarSaved, 'kind' | 'sentBefore'>,
+    siteId: string,
+    block?: CoreSyncPageBlock,
+  ): Promise<{ event: AddonCalendarEvent; isSent: boolean }> {
+    const { eventId } = data;
+    const former = await AddonCalendarOffline.instance.getSaved(eventId, siteId);
+    const sentBefore = [...(former?.data.sentBefore ?? [])];
+    if (former?.maybeSent) {
+      sentBefore.push(contentOfForm(former.data.form));
+    }
+    const change = toChange({ ...data, kind: 'save', sentBefore });
+    this.sent.delete(String(eventId));
+    let isSent: boolean;
+    if (former) {
+      // It was on the device already, and stays there whatever the site says.
+      await this.outbox.put(change, siteId);
+      block?.release();
+      const waiting = await this.sendNow(change, siteId);
+      if (waiting?.refusal !== undefined) {
+        throw new CoreError(waiting.refusal);
+      }
+      isSent = !waiting;
+    } else {
+      isSent = await this.save(change, siteId, block);
+    }
+    const [sent] = this.sent.get(String(eventId))?.events ?? [];
+    const { events } = await AddonCalendarOffline.instance.getUnsent(siteId);
+    const event = events.find(({ id }) => id === eventId) ?? sent ?? showForm(data);
+    if (!isSent) {
+      void ignoreErrors(AddonCalendarReminders.instance.follow([event], undefined, siteId));
+    }
+    return { event, isSent };
+  }
+
+  /**
+   * Gives whether it is gone on the site already; without a network it goes later.
+   *
+   * @param all Also the others of its series.
+   */
+  async deleteEvent(event: AddonCalendarEvent, all: boolean, siteId: string): Promise<boolean> {
+    const data: AddonCalendarDeleted = {
+      kind: 'delete',
+      eventId: event.id,
+      name: event.name,
+      repeatId: all ? event.repeatid : undefined,
+      basedOn: contentOfEvent(event),
+    };
+    const isSent = await this.save(toChange(data), siteId);
+    if (!isSent) {
+      void ignoreErrors(AddonCalendarReminders.instance.plan(siteId));
+    }
+    return isSent;
+  }
+
+  protected getEventData(): object {
+    return {};
+  }
+
+  protected override async synchronise(item: string, siteId: string): Promise<AddonCalendarSyncResult> {
+    const sent: Sent = { events: [], deleted: [] };
+    this.sent.set(item, sent);
+    return { ...(await super.synchronise(item, siteId)), ...sent };
+  }
+
+  protected async send({ data, item }: Entry, siteId: string): Promise<void> {
+    if (data.kind === 'delete') {
+      await this.sendDeletion(data, siteId);
+      return;
+    }
+    const { form, sentBefore = [] } = data;
+    let { eventId } = data;
+    if (eventId < 0) {
+      for (const earlier of sentBefore) {
+        const [arrived] = await findOnSite(earlier, form, siteId);
+        eventId = arrived ?? eventId;
+      }
+    } else {
+      if (isChangedByOthers(contentOfEvent(await readNow(eventId, siteId)), data)) {
+        throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventchangedonsite'));
+      }
+    }
+    const event = await AddonCalendar.instance.submitEvent(form, eventId, siteId);
+    this.sent.get(item)?.events.push(event);
+  }
+
+  protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
+    const { data } = entry;
+    if (data.kind === 'delete') {
+      // Who deletes what is gone already hears so.
+      return false;
+    }
+    return data.eventId < 0
+      ? super.hasArrived(entry, siteId)
+      : isSameInWords(contentOfEvent(await readNow(data.eventId, siteId)), contentOfForm(data.form));
+  }
+
+  protected override async findSame({ data }: Entry, { siteId = '' }: CoreReadOptions): Promise<number[]> {
+    return data.kind === 'save' && data.eventId < 0 ? findOnSite(contentOfForm(data.form), data.form, siteId) : [];
+  }
+
+  protected override async delivered({ data, item }: Entry, siteId: string): Promise<void> {
+    const reminders = AddonCalendarReminders.instance;
+    if (data.kind === 'delete') {
+      this.sent.get(item)?.deleted.push(data.eventId);
+      // Whoever deletes an event has no more use for what was changed in it.
+      await AddonCalendarOffline.instance.dropSaved(data.eventId, siteId);
+      await ignoreErrors(reminders.forget(data.eventId, data.repeatId, siteId));
+      return;
+    }
+    if (data.eventId < 0) {
+      await ignoreErrors(reminders.forget(data.eventId, undefined, siteId));
+    }
+    await ignoreErrors(reminders.follow(this.sent.get(item)?.events ?? [], undefined, siteId));
+  }
+
+  protected override async getWarning({ data }: Entry, reason: string): Promise<string> {
+    const name = data.kind === 'delete' ? data.name : CoreTextUtils.instance.escapeHTML(data.form.name);
+    return Translate.instance.instant('addon.calendar.eventrefused', { name, reason });
+  }
+
+  private async sendDeletion({ eventId, repeatId, basedOn }: AddonCalendarDeleted, siteId: string): Promise<void> {
+    try {
+      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+      const now = contentOfEvent(await AddonCalendar.instance.getEvent(eventId, options));
+      // Some lists don't tell the place.
+      if (!isSameInWords({ ...now, location: basedOn.location, place: basedOn.place }, basedOn)) {
+        // What somebody else has just written must not go unread.
+        throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventchangedonsite'));
+      }
+      await AddonCalendar.instance.deleteEventOnline(eventId, !!repeatId, siteId);
+    } catch (error) {
+      if (!isGone(error)) {
+        throw error;
+      }
+    }
+  }
+}
+
+export class AddonCalendarSync extends makeSingleton(AddonCalendarSyncProvider) {}
+
+async function readNow(eventId: number, siteId: string): Promise<AddonCalendarEvent> {
+  try {
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    return await AddonCalendar.instance.getEventToEdit(eventId, options);
+  } catch (error) {
+    if (isGone(error)) {
+      throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventdeletedonsite'));
+    }
+    throw error;
+  }
+}
+
+/** The events of the site that look like a new one. */
+async function findOnSite(wanted: AddonCalendarContent, form: AddonCalendarForm, siteId: string): Promise<number[]> {
+  const events = await AddonCalendar.instance.findEventsAt({ ...form, timestart: wanted.timestart }, siteId);
+  // This list names neither place nor location.
+  const found = events.filter((event) => {
+    const { name, description, timeduration, eventtype } = contentOfEvent(event);
+    return isSameInWords({ ...wanted, name, description, timeduration, eventtype }, wanted);
+  });
+  return found.map(({ id }) => id);
+}

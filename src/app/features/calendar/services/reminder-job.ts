@@ -1,0 +1,23 @@
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites } from '@/singletons/companions';
+import { AddonCalendar } from './calendar';
+import { AddonCalendarReminders } from './calendar-reminders';
+import { dateOf } from './event-time';
+
+/** Reads this month and those around it for each account that uses its calendar here; reminders follow every reading. */
+export async function updateReminders(siteIds: readonly string[]): Promise<void> {
+  await allPromises(
+    siteIds.map(async (siteId) => {
+      if (!(await AddonCalendarReminders.instance.isUsed(siteId))) {
+        return;
+      }
+      if (AddonCalendar.instance.hasMonths(await CoreSites.instance.getSite(siteId))) {
+        const options = { siteId, readingStrategy: ReadingStrategy.PreferNetwork };
+        await ignoreErrors(AddonCalendar.instance.getMonth(dateOf(Date.now() / 1000), options));
+      }
+      // Those that are next now, after others have been shown.
+      await AddonCalendarReminders.instance.plan(siteId);
+    }),
+  );
+}
