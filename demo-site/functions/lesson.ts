@@ -378,7 +378,7 @@ define(
       ongoingscore: runningScore(call, retake),
       messages: [
         ...(triesLeft === 0 ? [notice('That was your last try at this question.')] : []),
-        ...(triesLeft ? [notice(`You can try this question ${triesLeft} more time(s).`)] : []),
+        ...(triesLeft ? [notice(`Tries left for this question: ${triesLeft}`)] : []),
       ],
     });
   },

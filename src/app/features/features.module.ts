@@ -13,6 +13,7 @@ export { AddonModFolderModule } from './folder/folder.module';
 export { AddonModGlossaryModule } from './glossary/glossary.module';
 export { AddonModH5PActivityModule } from './h5pactivity/h5pactivity.module';
 export { AddonModImscpModule } from './imscp/imscp.module';
+export { AddonModLessonModule } from './lesson/lesson.module';
 export { AddonModLtiModule } from './lti/lti.module';
 export { AddonModResourceModule } from './resource/resource.module';
 export { AddonModScormModule } from './scorm/scorm.module';

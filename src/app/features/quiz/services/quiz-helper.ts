@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
+import { learnSiteClock } from '@/services/site-clock';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
@@ -19,7 +20,6 @@ import type {
   AddonModQuizReviewOptions,
   AddonModQuizShownAttempt,
 } from './quiz-records';
-import { learnSiteClock } from './site-clock';
 
 const GRADE_METHODS = ['gradehighest', 'gradeaverage', 'attemptfirst', 'attemptlast'];
 

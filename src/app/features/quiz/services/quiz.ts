@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreWSError } from '@/classes/errors';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
+import { siteNow } from '@/services/site-clock';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
@@ -19,7 +20,6 @@ import type {
   AddonModQuizReview,
   AddonModQuizReviewOptions,
 } from './quiz-records';
-import { siteNow } from './site-clock';
 
 /** A reader that says to which module its answer belongs. */
 export interface AddonModQuizReadOptions extends CoreReadOptions {

@@ -1,5 +1,5 @@
 import { signal } from '@angular/core';
-import { postponeSiteTime, toDeviceTime } from '../../services/site-clock';
+import { postponeSiteTime, toDeviceTime } from '@/services/site-clock';
 
 const FIRST_DELAY = 5;
 const LONGEST_DELAY = 60;

@@ -3,6 +3,7 @@ import { CoreSilentError } from '@/classes/errors';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
+import { recallSiteClock } from '@/services/site-clock';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
@@ -20,7 +21,6 @@ import type {
   AddonModQuizQuiz,
 } from '../../services/quiz-records';
 import { AddonModQuizSync } from '../../services/quiz-sync';
-import { recallSiteClock } from '../../services/site-clock';
 
 /**
  * An attempt that is being played: where its questions come from, and where the answers go. In quizzes that allow it,

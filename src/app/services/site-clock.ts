@@ -1,9 +1,9 @@
 import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
 
-// The time of an attempt runs by the site's clock, and that of a device may be minutes away from it. A site doesn't
-// tell its time, except in the record of an attempt that has just begun.
+// The time of quizzes and lessons runs by the site's clock, and that of a device may be minutes away from it. A site
+// doesn't tell its time, except in the record of an attempt that has just begun.
 
-const CONFIG_NAME = 'AddonModQuizClock';
+const CONFIG_NAME = 'CoreSiteClock';
 /** Seconds by which the clock of a site is ahead of this device, by site. */
 const ahead = new Map<string, number>();
 

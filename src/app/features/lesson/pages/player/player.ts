@@ -1,0 +1,389 @@
+import { Component, OnDestroy, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import type { FormGroup } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreTimerComponent } from '@/components/timer/timer';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { askBeforeLeaving } from '@/services/leave-checks';
+import { toDeviceTime } from '@/services/site-clock';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
+import { openModal } from '@/singletons/modal';
+import { idParam, numberParam, switchParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { AddonModLessonEndComponent } from '../../components/end-of-lesson/end-of-lesson';
+import { AddonModLessonFeedbackComponent, AddonModLessonProcessData } from '../../components/feedback/feedback';
+import { AddonModLessonMenuHost, AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-modal';
+import { AddonModLessonQuestionFormComponent } from '../../components/question-form/question-form';
+import { AddonModLesson, AddonModLessonProvider } from '../../services/lesson';
+import { AddonModLessonHelper } from '../../services/lesson-helper';
+import {
+  AddonModLessonEolData,
+  AddonModLessonFormData,
+  AddonModLessonLesson,
+  AddonModLessonNotice,
+  AddonModLessonPage,
+  AddonModLessonPageData,
+  AddonModLessonProcessed,
+  LESSON_EOL,
+} from '../../services/lesson-records';
+import { AddonModLessonSync } from '../../services/lesson-sync';
+import type { AddonModLessonPageButton, AddonModLessonQuestion } from '../../services/question';
+import { AddonModLessonSession } from './session';
+
+/** A page with a question, and what stood in its form at first. */
+interface ShownQuestion {
+  question: AddonModLessonQuestion;
+  form: FormGroup;
+  atFirst: unknown;
+}
+
+/** Where a user plays a lesson, page by page, to its end, and looks through it afterwards. */
+@Component({
+  selector: 'page-addon-mod-lesson-player',
+  imports: [
+    AddonModLessonEndComponent,
+    AddonModLessonFeedbackComponent,
+    AddonModLessonQuestionFormComponent,
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreProgressBarComponent,
+    CoreTimerComponent,
+    IonButton,
+    IonCard,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
+  templateUrl: './player.html',
+  styleUrl: './player.css',
+})
+export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLessonMenuHost {
+  readonly lessonId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  /** Goes on where the user left, instead of at the first page. */
+  readonly continueLast = input(false, { transform: (value: unknown) => !!switchParam(value) });
+  /** The page with which the review of the last retake begins. */
+  readonly reviewPage = input(undefined, { transform: numberParam });
+
+  readonly component = AddonModLessonProvider.COMPONENT;
+  protected readonly LESSON_EOL = LESSON_EOL;
+  private readonly session = new AddonModLessonSession();
+
+  readonly lesson = signal<AddonModLessonLesson | undefined>(undefined);
+  protected readonly title = computed(() => this.lesson()?.name ?? Translate.instance.instant('core.mod_lesson'));
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly messages = signal<readonly AddonModLessonNotice[]>([]);
+  /** By this device's clock. */
+  protected readonly endTime = signal<number | undefined>(undefined);
+  protected readonly retake = signal(0);
+  protected readonly canManage = signal(false);
+
+  protected readonly pageData = signal<AddonModLessonPageData | undefined>(undefined);
+  protected readonly pageContent = signal('');
+  protected readonly pageButtons = signal<readonly AddonModLessonPageButton[]>([]);
+  /** A list, so that each question gets a form of its own. */
+  protected readonly questions = signal<readonly ShownQuestion[]>([]);
+  protected readonly processData = signal<AddonModLessonProcessData | undefined>(undefined);
+  readonly eolData = signal<AddonModLessonEolData | undefined>(undefined);
+  protected readonly review = signal(false);
+
+  readonly currentPage = signal(0);
+  readonly displayMenu = signal(false);
+  readonly loadingMenu = signal(false);
+  readonly lessonPages = signal<readonly AddonModLessonPage[]>([]);
+  readonly mediaFile = computed<CoreWSFileRecord | undefined>(() => this.lesson()?.mediafiles?.[0]);
+
+  protected readonly showsPage = computed(() => !this.eolData() && !this.processData());
+  protected readonly isSlideshow = computed(() => !!this.lesson()?.slideshow);
+  protected readonly lessonWidth = computed(() => sizeOf(this.isSlideshow() && this.lesson()?.width));
+  protected readonly lessonHeight = computed(() => sizeOf(this.isSlideshow() && this.lesson()?.height));
+
+  private readonly content = viewChild.required(IonContent);
+  private readonly questionForm = viewChild(AddonModLessonQuestionFormComponent);
+  private readonly syncBlock = new CoreSyncPageBlock();
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  private forceLeave = false;
+  /** The end as the site described it: a review comes back to it. */
+  private end?: AddonModLessonEolData;
+  /** A page that is being sent. Never fails. */
+  private processing: Promise<unknown> = Promise.resolve();
+  private isDestroyed = false;
+
+  constructor() {
+    askBeforeLeaving({
+      hasChanges: () => !this.forceLeave && this.hasChangedAnswer(),
+      discard: () => {
+        this.tellFormCancelled();
+        this.forceLeave = true;
+      },
+    });
+  }
+
+  ngOnInit(): void {
+    void this.start();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    if (!this.forceLeave) {
+      this.tellFormCancelled();
+    }
+  }
+
+  protected async start(): Promise<void> {
+    this.loaded.set(false);
+    this.failure.set(undefined);
+    try {
+      await this.syncBlock.take(AddonModLessonProvider.COMPONENT, this.lessonId());
+      await this.session.open(this.courseId(), this.lessonId());
+      this.canManage.set(this.session.access.canmanage);
+      const reviewPage = this.reviewPage();
+      if (reviewPage) {
+        this.lesson.set(this.session.lesson);
+        await this.beginReview(reviewPage);
+      } else {
+        const { pageId, messages } = await this.session.begin(this.continueLast());
+        void ignoreErrors(AddonModLessonSync.instance.forgetRetakeToReview(this.lessonId(), this.siteId));
+        this.lesson.set(this.session.lesson);
+        this.retake.set(this.session.retake + 1);
+        const { endTime } = this.session;
+        this.endTime.set(endTime ? toDeviceTime(endTime) : undefined);
+        await this.showPage(pageId, messages);
+      }
+    } catch (error) {
+      this.failure.set(error);
+    }
+    this.loaded.set(true);
+  }
+
+  // Pages
+
+  /**
+   * Shows a page, or the end of the lesson.
+   *
+   * @param isNext The page follows from the one on screen, as its feedback says. Otherwise the user jumps to it, and may
+   * have changed an answer.
+   */
+  async changePage(pageId: number, isNext = false): Promise<void> {
+    if (!isNext && this.hasChangedAnswer() && !(await this.confirmLoss())) {
+      return;
+    }
+    await this.whileLoading(() => this.showPage(pageId), 'core.course.errorgetmodule');
+  }
+
+  protected buttonClicked(data: AddonModLessonFormData): void {
+    void this.whileLoading(() => this.processPage(data), 'core.course.errorgetmodule');
+  }
+
+  protected async submitQuestion(event: Event, shown: ShownQuestion): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const data = AddonModLessonHelper.instance.prepareQuestionData(shown.question, shown.form.getRawValue());
+    await this.whileLoading(() => this.processPage(data, true), 'core.course.errorgetmodule');
+  }
+
+  protected async reviewLesson(pageId: number): Promise<void> {
+    await this.whileLoading(() => this.beginReview(pageId), 'core.course.errorgetmodule');
+  }
+
+  private async beginReview(pageId: number): Promise<void> {
+    await this.session.beginReview();
+    this.review.set(true);
+    this.endTime.set(undefined);
+    await this.showPage(pageId);
+  }
+
+  private async processPage(data: AddonModLessonFormData, fromForm = false): Promise<void> {
+    const sending = this.syncBlock.hold(this.session.process(this.currentPage(), data));
+    this.processing = ignoreErrors(sending);
+    const processed = await sending;
+    if (fromForm) {
+      // The draft of an essay ends with it, as long as the form is there.
+      const isOnline = !this.session.offline();
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.questionForm()?.form(), isOnline, this.siteId);
+    }
+    this.messages.set(processed.messages);
+    if (processed.nodefaultresponse || processed.inmediatejump) {
+      await this.showPage(processed.newpageid, processed.messages);
+    } else {
+      this.questions.set([]);
+      this.processData.set({ ...processed, buttons: this.getWaysOn(processed) });
+      void this.content().scrollToTop(0);
+    }
+  }
+
+  /** After a wrong answer the question may be offered again. */
+  private getWaysOn(processed: AddonModLessonProcessed): AddonModLessonProcessData['buttons'] {
+    const { correctanswer, noanswer, isessayquestion, maxattemptsreached, reviewmode, newpageid } = processed;
+    const current = this.currentPage();
+    const isWrong = !correctanswer && !noanswer && !isessayquestion && !reviewmode;
+    const mayTryAgain = isWrong && !maxattemptsreached && (!!this.lesson()?.review || newpageid === current);
+    if (!mayTryAgain) {
+      return [{ label: 'addon.mod_lesson.continue', pageId: newpageid }];
+    }
+    return [
+      { label: 'addon.mod_lesson.tryagain', pageId: current },
+      ...(newpageid === current ? [] : [{ label: 'addon.mod_lesson.nextquestion', pageId: newpageid }]),
+    ];
+  }
+
+  /** @param messages What led here has said them. Those about a question stay when it comes again. */
+  private async showPage(
+    pageId: number,
+    messages: readonly AddonModLessonNotice[] = pageId === this.currentPage() ? this.messages() : [],
+  ): Promise<void> {
+    if (pageId === LESSON_EOL) {
+      await this.showEnd(false);
+      return;
+    }
+    const data = await this.session.readPage(pageId);
+    if (!data.page || data.newpageid === LESSON_EOL) {
+      await this.showEnd(false);
+      return;
+    }
+    const helper = AddonModLessonHelper.instance;
+    if (data.page.type === 0) {
+      const { question, form } = helper.getQuestion(data);
+      this.questions.set([{ question, form, atFirst: structuredClone(form.getRawValue()) }]);
+      this.pageButtons.set([]);
+    } else {
+      this.questions.set([]);
+      this.pageButtons.set(helper.getPageButtons(data));
+    }
+    this.pageContent.set(helper.getPageContents(data));
+    this.pageData.set(data);
+    this.currentPage.set(data.newpageid);
+    this.displayMenu.set(data.displaymenu);
+    this.messages.set([...messages, ...data.messages]);
+    this.processData.set(undefined);
+    this.eolData.set(undefined);
+    void this.content().scrollToTop(0);
+    if (data.displaymenu && !this.lessonPages().length) {
+      void this.loadMenu();
+    }
+  }
+
+  // The end
+
+  protected async timeUp(): Promise<void> {
+    this.endTime.set(undefined);
+    // The last answer counts, if it was on its way, and may end the lesson itself.
+    await this.processing;
+    if (this.eolData() && !this.processData()) {
+      return;
+    }
+    this.loaded.set(false);
+    try {
+      await this.finishRetake(true);
+    } catch (error) {
+      this.tellFailure(error, 'addon.mod_lesson.errorfinishing');
+    }
+    this.loaded.set(true);
+  }
+
+  private async showEnd(outOfTime: boolean): Promise<void> {
+    if (this.review() && this.end) {
+      this.showEndOf(this.end);
+    } else {
+      await this.finishRetake(outOfTime);
+    }
+  }
+
+  private async finishRetake(outOfTime: boolean): Promise<void> {
+    const data = await this.syncBlock.hold(this.session.finish(outOfTime));
+    this.endTime.set(undefined);
+    this.messages.set([]);
+    this.showEndOf(data);
+    if (!this.session.offline() && !this.review()) {
+      void ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.lesson()!.coursemodule, this.siteId));
+    }
+  }
+
+  private showEndOf(data: AddonModLessonEolData): void {
+    this.end = data;
+    this.questions.set([]);
+    this.processData.set(undefined);
+    this.eolData.set(data);
+    void this.content().scrollToTop(0);
+  }
+
+  // The menu
+
+  protected openMenu(): void {
+    const label: string = Translate.instance.instant('addon.mod_lesson.lessonmenu');
+    void openModal(AddonModLessonMenuModalPage, { page: this }, label);
+  }
+
+  private async loadMenu(): Promise<void> {
+    this.loadingMenu.set(true);
+    this.lessonPages.set((await ignoreErrors(AddonModLesson.instance.getPages(this.session.lesson))) ?? []);
+    this.loadingMenu.set(false);
+  }
+
+  // Leaving
+
+  ionViewWillLeave(): void {
+    void CoreApp.instance.closeModal();
+  }
+
+  private hasChangedAnswer(): boolean {
+    const [shown] = this.showsPage() ? this.questions() : [];
+    return !!shown && !CoreUtils.instance.basicLeftCompare(shown.form.getRawValue(), shown.atFirst, 3);
+  }
+
+  private async confirmLoss(): Promise<boolean> {
+    const question: string = Translate.instance.instant('core.confirmcanceledit');
+    if (!(await promiseWorks(CoreDomUtils.instance.showConfirm(question)))) {
+      return false;
+    }
+    this.tellFormCancelled();
+    return true;
+  }
+
+  private tellFormCancelled(): void {
+    CoreDomUtils.instance.triggerFormCancelledEvent(this.questionForm()?.form(), this.siteId);
+  }
+
+  /** What was on screen stays there when it fails, with all that was typed. */
+  private async whileLoading(work: () => Promise<void>, defaultText: string): Promise<void> {
+    if (!this.loaded()) {
+      return;
+    }
+    this.loaded.set(false);
+    try {
+      await work();
+    } catch (error) {
+      this.tellFailure(error, defaultText);
+    }
+    this.loaded.set(true);
+  }
+
+  /** Who has left doesn't want to hear of it, nor who is asked to sign in again. */
+  private tellFailure(error: unknown, defaultText: string): void {
+    if (!this.isDestroyed && errorCodeOf(error) !== 'invalidtoken') {
+      void CoreDomUtils.instance.showErrorModalDefault(error, defaultText, true);
+    }
+  }
+}
+
+const sizeOf = (pixels: number | false | undefined): string | undefined => (pixels ? `${pixels}px` : undefined);

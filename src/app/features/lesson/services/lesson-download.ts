@@ -1,0 +1,45 @@
+import type { CoreWSFileRecord } from '@/classes/ws-file';
+import { introFilesOf } from '@/core/courses/services/activity-records';
+import { CoreFilepool } from '@/services/filepool';
+import { CoreGroups } from '@/services/groups';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { AddonModLesson } from './lesson';
+import type { AddonModLessonPageData } from './lesson-records';
+import { openLessonOrAsk } from './password-prompt';
+
+/** Only lessons that can be played without a network are of any use there. */
+export async function isDownloadable(courseId: number, cmId: number): Promise<boolean> {
+  const { allowofflineattempts, retake } = await AddonModLesson.instance.getLesson(courseId, cmId);
+  // Behind a password, the site doesn't say.
+  return !!allowofflineattempts || retake === undefined;
+}
+
+/** Reads all pages with their answers and jumps: without a network the app plays and judges by itself. */
+export async function downloadLesson(
+  cmId: number,
+  courseId: number,
+  options: Required<CoreReadOptions>,
+): Promise<CoreWSFileRecord[]> {
+  const lessons = AddonModLesson.instance;
+  const lesson = await openLessonOrAsk(await lessons.getLesson(courseId, cmId, options), options);
+  const access = await lessons.getAccessInformation(lesson, options);
+  const [pages] = await Promise.all([
+    lessons.getPages(lesson, options),
+    lessons.getPossibleJumps(lesson, options),
+    lessons.getProgress(lesson, access.attemptscount, options),
+    lessons.getStartTime(lesson, options),
+    access.canviewreports && lessons.getOverview(lesson, 0, options),
+    access.canviewreports &&
+      ignoreErrors(CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, options.siteId)),
+  ]);
+  const contents = await Promise.all(
+    pages.flatMap(({ id, display }) => (display ? lessons.getPageData(lesson, id, options) : [])),
+  );
+  return [...introFilesOf(lesson), ...(lesson.mediafiles ?? []), ...contents.flatMap(filesOf)];
+}
+
+function filesOf({ pagecontent = '', answers }: AddonModLessonPageData): CoreWSFileRecord[] {
+  const texts = [pagecontent, ...answers.flatMap(({ answer = '', response = '' }) => [answer, response])];
+  return CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts.join(''));
+}

@@ -1,0 +1,148 @@
+import { Injectable } from '@angular/core';
+import { translatedError } from '@/classes/translated-error';
+import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
+import type { CoreCourseModuleViewedData } from '@/core/courses/services/course';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
+import { makeSingleton } from '@/singletons/singleton';
+import { AddonModLesson, AddonModLessonProvider } from './lesson';
+import { AddonModLessonOffline, AddonModLessonStep } from './lesson-offline';
+import { getKnownPassword } from './passwords';
+
+/** What the site has of the retakes of a lesson while they are sent. */
+interface Situation {
+  /** How many are finished. */
+  finished: number;
+  /** How many pages of the one in hand were counted. */
+  counted: number;
+}
+
+/** A retake that ended on the site only after it had been played on the device. */
+export interface AddonModLessonRetakeToReview {
+  retake: number;
+  /** The page with which its review begins. */
+  pageId: number;
+  /** In ms. */
+  time: number;
+}
+
+const toReviewName = (lessonId: number | string): string => `AddonModLessonToReview#${lessonId}`;
+
+/** A site shows a finished retake again for an hour. */
+const REVIEW_TIME_MS = 3_600_000;
+
+/** Brings the retakes of the device to the site, page by page. */
+@Injectable({ providedIn: 'root' })
+export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModLessonStep> {
+  /** Something was sent that nobody asked for. Payload: `lessonId` and the result. */
+  static readonly AUTO_SYNCED = 'addon_mod_lesson_auto_synced';
+
+  private readonly situations = new Map<string, Situation>();
+
+  constructor() {
+    super(
+      AddonModLessonOffline.instance.outbox,
+      AddonModLessonProvider.COMPONENT,
+      AddonModLessonSyncProvider.AUTO_SYNCED,
+    );
+  }
+
+  /** The retake that came to its end by a synchronisation, as long as it can be reviewed. */
+  async getRetakeToReview(lessonId: number, siteId?: string): Promise<AddonModLessonRetakeToReview | undefined> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const stored = JSON.parse(
+      String(await site.getLocalSiteConfig(toReviewName(lessonId), 'null')),
+    ) as AddonModLessonRetakeToReview | null;
+    return stored && Date.now() - stored.time < REVIEW_TIME_MS ? stored : undefined;
+  }
+
+  /** It was reviewed, or another retake has begun. */
+  async forgetRetakeToReview(lessonId: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.setLocalSiteConfig(toReviewName(lessonId), 'null');
+  }
+
+  protected override getEventData(item: string): object {
+    return { lessonId: Number(item) };
+  }
+
+  protected override placeOf({ data }: CoreOutboxEntry<AddonModLessonStep>): CoreCourseModuleViewedData | undefined {
+    return data.pageId ? undefined : data;
+  }
+
+  protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
+    this.situations.delete(`${siteId} ${item}`);
+    const result = await super.synchronise(item, siteId);
+    // Each page of a retake that can't go on says the same.
+    return { ...result, warnings: [...new Set(result.warnings)] };
+  }
+
+  protected override async hasArrived(entry: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<boolean> {
+    const { retake, known, pageId } = entry.data;
+    const { finished, counted } = await this.getSituation(entry, siteId);
+    return pageId ? finished === retake && counted === known + 1 : finished > retake;
+  }
+
+  protected override async send(
+    entry: CoreOutboxEntry<AddonModLessonStep>,
+    siteId: string,
+  ): Promise<string | undefined> {
+    const { pageId, data, begins, known, retake, outOfTime } = entry.data;
+    const lesson = lessonOf(entry);
+    const situation = await this.getSituation(entry, siteId);
+    const conflict = situation.finished !== retake ? 'retakeended' : situation.counted > known ? 'retakewenton' : '';
+    if (conflict) {
+      const reason = Translate.instance.instant(`addon.mod_lesson.${conflict}`) as string;
+      if (entry.about.written.length) {
+        throw new CoreUnsendableError(reason);
+      }
+      return reason;
+    }
+    if (begins && !known) {
+      await AddonModLesson.instance.launchRetake(lesson, 0, false, siteId);
+    }
+    if (pageId) {
+      await AddonModLesson.instance.processPage(lesson, pageId, data, false, siteId);
+      situation.counted++;
+      return undefined;
+    }
+    const { reviewlesson } = await AddonModLesson.instance.finishRetake(lesson, outOfTime, false, siteId);
+    situation.finished++;
+    await ignoreErrors(AddonModLesson.instance.readForNextRetake(lesson, siteId));
+    if (reviewlesson?.pageid) {
+      const toReview: AddonModLessonRetakeToReview = { retake, pageId: reviewlesson.pageid, time: Date.now() };
+      const site = await CoreSites.instance.getSite(siteId);
+      await site.setLocalSiteConfig(toReviewName(lesson.id), JSON.stringify(toReview));
+    }
+    return undefined;
+  }
+
+  private async getSituation(entry: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<Situation> {
+    const key = `${siteId} ${entry.item}`;
+    const known = this.situations.get(key);
+    if (known) {
+      return known;
+    }
+    const lesson = lessonOf(entry);
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const access = await AddonModLesson.instance.getAccessInformation(lesson, options);
+    const needsPassword = access.preventaccessreasons.some(({ reason }) => reason === 'passwordprotectedlesson');
+    if (needsPassword && getKnownPassword(lesson.id, siteId) === undefined) {
+      throw translatedError('addon.mod_lesson.opentosend');
+    }
+    const { tries, viewed } = await AddonModLesson.instance.getProgress(lesson, entry.data.retake, options);
+    const situation = { finished: access.attemptscount, counted: tries.length + viewed.length };
+    this.situations.set(key, situation);
+    return situation;
+  }
+}
+
+export class AddonModLessonSync extends makeSingleton(AddonModLessonSyncProvider) {}
+
+function lessonOf({ item, data }: CoreOutboxEntry<AddonModLessonStep>): { id: number; coursemodule: number } {
+  return { id: Number(item), coursemodule: data.cmId };
+}
