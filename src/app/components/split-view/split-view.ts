@@ -81,6 +81,11 @@ export class CoreSplitViewComponent implements OnInit {
     });
   }
 
+  /** Opens a page over the one that stands beside the list, with a way back to it. */
+  pushOver(page: string, params?: CorePageParams): Promise<boolean> {
+    return CoreNavigator.instance.push(page, params, { beside: this.route.snapshot });
+  }
+
   /** Leaves only the list. */
   async emptyDetails(): Promise<void> {
     await CoreNavigator.instance.openRoot(this.getMasterPath());
