@@ -19,6 +19,7 @@ export { AddonModResourceModule } from './resource/resource.module';
 export { AddonModScormModule } from './scorm/scorm.module';
 export { AddonModUrlModule } from './url/url.module';
 export { AddonModLabelModule } from './label/label.module';
+export { AddonModWorkshopModule } from './workshop/workshop.module';
 export { AddonNotesModule } from './notes/notes.module';
 export { AddonModPageModule } from './page/page.module';
 export { AddonModQuizModule } from './quiz/quiz.module';

@@ -1,0 +1,160 @@
+import { Component, ElementRef, OnInit, Type, computed, inject, input, signal, viewChild } from '@angular/core';
+import { FormsModule } from '@angular/forms';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreAttachmentsComponent } from '@/components/attachments/attachments';
+import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
+import { CoreFilesComponent } from '@/components/files/files';
+import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreFileUploader } from '@/services/file-uploader';
+import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
+import { AddonModWorkshopAssessmentEditor } from '../../services/assessment-editor';
+import { AddonWorkshopAssessmentStrategyDelegate } from '../../services/strategy-delegate';
+import { AddonModWorkshopProvider } from '../../services/workshop';
+import { WEIGHTS } from '../../services/workshop-helper';
+import type { AddonModWorkshopAccess, AddonModWorkshopWorkshop } from '../../services/workshop-records';
+
+/** The form with which a submission is assessed, to fill in or to read. */
+@Component({
+  selector: 'addon-mod-workshop-assessment-strategy',
+  imports: [
+    CoreAttachmentsComponent,
+    CoreDynamicComponent,
+    CoreFilesComponent,
+    CoreFormatTextDirective,
+    CoreInputErrorsComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreMarkRequiredComponent,
+    CoreRichTextEditorComponent,
+    FormsModule,
+    IonCard,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonSelect,
+    IonSelectOption,
+    TranslatePipe,
+  ],
+  templateUrl: './assessment-strategy.html',
+})
+export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
+  readonly workshop = input.required<AddonModWorkshopWorkshop>();
+  readonly access = input.required<AddonModWorkshopAccess>();
+  readonly assessmentId = input.required<number>();
+  /** The reviewer. */
+  readonly userId = input<number>();
+  readonly strategy = input.required<string>();
+  readonly edit = input(false);
+
+  protected readonly component = AddonModWorkshopProvider.COMPONENT;
+  protected readonly weights = WEIGHTS;
+  protected readonly assessmentStrategyLoaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly editor = signal<AddonModWorkshopAssessmentEditor | undefined>(undefined);
+  protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
+  protected readonly notSupported = signal(false);
+  /** For the form of the strategy, which has inputs of these names. */
+  protected readonly data = computed(() => ({
+    assessment: this.editor()?.assessment,
+    selectedValues: this.editor()?.answers,
+    fieldErrors: this.editor()?.errors(),
+    edit: this.edit(),
+    moduleId: this.workshop().coursemodule,
+    courseId: this.workshop().course,
+    strategy: this.strategy(),
+    userId: this.userId(),
+  }));
+
+  private readonly delegate = inject(AddonWorkshopAssessmentStrategyDelegate);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly assessmentForm = viewChild<ElementRef<HTMLFormElement>>('assessmentForm');
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  constructor() {
+    listenToSite(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, () => {
+      // Nobody's words may vanish from the screen.
+      if (!this.edit()) {
+        void this.load();
+      }
+    });
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  /** Whether the reviewer would lose something. */
+  hasDataChanged(): boolean {
+    return this.edit() && !!this.editor()?.hasChanges();
+  }
+
+  /** The user has given it up. */
+  discard(): void {
+    CoreDomUtils.instance.triggerFormCancelledEvent(this.assessmentForm(), this.siteId);
+    void CoreFileUploader.instance.clearTmpFiles(this.editor()?.files ?? []);
+  }
+
+  /** Gives whether it is saved. What is missing shows at its place. Fails with the site's reason when it refuses. */
+  async saveAssessment(block: CoreSyncPageBlock): Promise<boolean> {
+    const editor = this.editor();
+    if (!editor?.check()) {
+      this.showFirstError();
+      return false;
+    }
+    try {
+      const isSent = await editor.save(!!this.access().canallocate, block);
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.assessmentForm(), isSent, this.siteId);
+      return true;
+    } catch (error) {
+      this.showFirstError();
+      throw error;
+    }
+  }
+
+  protected async load(): Promise<void> {
+    try {
+      const handler = await this.delegate.findHandler(this.strategy());
+      const [editor, component] = await Promise.all([
+        AddonModWorkshopAssessmentEditor.open(this.workshop(), this.assessmentId(), handler, this.edit()),
+        handler?.getComponent(),
+      ]);
+      this.failure.set(undefined);
+      this.editor.set(editor);
+      this.componentClass.set(component);
+      this.notSupported.set(!component);
+    } catch (error) {
+      if (!this.editor()) {
+        this.failure.set(error);
+      }
+    }
+    this.assessmentStrategyLoaded.set(true);
+  }
+
+  /** Somebody who writes has seen what was wrong. */
+  protected onFeedbackChange(text: string): void {
+    const errors = this.editor()?.errors;
+    if (text && errors?.()['feedbackauthor']) {
+      errors.update(({ feedbackauthor: _, ...others }) => others);
+    }
+  }
+
+  private showFirstError(): void {
+    // It is drawn first.
+    setTimeout(() => this.element.querySelector('core-input-errors')?.scrollIntoView({ block: 'center' }));
+  }
+}

@@ -1,0 +1,33 @@
+import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
+import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
+import { outboxJob } from '@/services/sync/job';
+
+// There from the start of every session. What they do arrives when it is first asked for.
+
+export const indexScreen = async () => (await import('../components/index/index')).AddonModWorkshopIndexComponent;
+
+/** A workshop's row in its course. */
+export const workshopRow: CoreCourseModuleHandler = {
+  name: 'AddonModWorkshop',
+  modName: 'workshop',
+  isEnabled: () => true,
+  page: 'AddonModWorkshopIndexPage',
+  getMainComponent: indexScreen,
+};
+
+/** Keeps a workshop on the device. */
+export const workshopDownload: CoreCourseModulePrefetchHandler = {
+  name: 'AddonModWorkshop',
+  modName: 'workshop',
+  component: 'mod_workshop',
+  isEnabled: () => true,
+  updates: ['configuration', 'introfiles', 'submissions', 'assessments'],
+  download: async (module, courseId, options) =>
+    (await import('../services/workshop-download')).downloadWorkshop(module, courseId, options),
+};
+
+/** Sends what was written and judged without a network. */
+export const workshopSync = outboxJob(
+  'AddonModWorkshop',
+  async () => (await import('../services/workshop-sync')).AddonModWorkshopSync.instance,
+);

@@ -1,0 +1,2 @@
+export type { AddonWorkshopAssessmentStrategyHandler } from './services/strategy-delegate';
+export { AddonModWorkshopStrategyForm } from './strategies/form';

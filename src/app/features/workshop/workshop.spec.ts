@@ -1,0 +1,307 @@
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import type { DeviceFileEntry } from '@/device/file';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { getRefusedWork } from '@/services/sync/refused-work';
+import { CoreApp, CoreFile } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { strategyHandlers } from './handlers/strategies';
+import { AddonModWorkshopAssessmentEditor } from './services/assessment-editor';
+import { AddonModWorkshopEvaluationForm } from './services/evaluation';
+import { readEditedSubmission } from './services/submission-editor';
+import { AddonModWorkshop } from './services/workshop';
+import { AddonModWorkshopHelper } from './services/workshop-helper';
+import { AddonModWorkshopOffline } from './services/workshop-offline';
+import type { AddonModWorkshopWorkshop } from './services/workshop-records';
+import { AddonModWorkshopSync } from './services/workshop-sync';
+import { prepareToWrite, readAssessmentView, readIndexView, readSubmissionView } from './services/workshop-views';
+import { AddonModWorkshopModule } from './workshop.module';
+
+const COURSE = 20;
+const REPORTS = 2180;
+const STORY = 2181;
+const KNOT = 2182;
+const SENTENCE = 2183;
+const LIST = 2184;
+const WAVE = 2186;
+const LETTERS = 2187;
+
+const ADD = 'mod_workshop_add_submission';
+
+describe('a workshop', () => {
+  setUpClient(withFeatures(AddonModWorkshopModule));
+
+  let demo: DemoSite;
+  let workshop: AddonModWorkshopWorkshop;
+
+  async function open(cmId: number, username?: string): Promise<void> {
+    demo = demoSite();
+    await signIn(demo, username);
+    workshop = await AddonModWorkshop.instance.getWorkshop(COURSE, cmId);
+    await demo.control({ clearRequests: true });
+  }
+
+  /** As its screen does it. */
+  async function index(options = {}) {
+    const view = await readIndexView({ id: workshop.coursemodule }, COURSE, { group: 0, page: 0 }, options);
+    await prepareToWrite(view);
+    return view;
+  }
+  const onSite = { readingStrategy: ReadingStrategy.OnlyNetwork };
+  const calls = async (name: string) =>
+    (await demo.requests()).flatMap(({ functions }) => functions).filter((one) => one.name === name).length;
+  const toPhase = (phase: number) => demo.control({ activity: { id: workshop.coursemodule, settings: { phase } } });
+
+  async function handIn(title: string, text: string, files?: DeviceFileEntry[]) {
+    const edited = await readEditedSubmission(workshop);
+    return edited.save(title, text, files, undefined);
+  }
+
+  describe('gets a submission', () => {
+    it.each([
+      { site: 'does the work and loses its answer', fault: { kind: 'lost' }, sent: 1 },
+      { site: 'ends the connection', fault: { kind: 'refuse' }, sent: 2 },
+    ] as const)('once and whole when the site $site', async ({ fault, sent }) => {
+      await open(STORY);
+      await demo.control({ faults: [{ ...fault, function: ADD }] });
+      const file = await CoreFile.instance.writeFile('tmp/picked/crew.txt', 'A gull');
+      expect(await handIn('Fog & fish', '<p>We waited.</p>', [file])).toBe(true);
+
+      const { submission, hasOffline } = await index(onSite);
+      expect([hasOffline, submission]).toMatchObject([
+        false,
+        { title: 'Fog &#38; fish', content: '<p>We waited.</p>', attachmentfiles: [{ filename: 'crew.txt' }] },
+      ]);
+      expect(await calls(ADD)).toBe(sent);
+    });
+
+    it('that was changed twice on the way, once', async () => {
+      await open(STORY);
+      // The site does the work, and then can't be reached any more.
+      await demo.control({
+        faults: [
+          { kind: 'lost', function: ADD },
+          { kind: 'refuse', skip: 1, times: 0 },
+        ],
+      });
+      expect(await handIn('Fog', '<p>We waited.</p>')).toBe(false);
+      CoreApp.instance.setForceOffline(true);
+      expect(await handIn('Fog', '<p>We waited for hours.</p>')).toBe(false);
+      CoreApp.instance.setForceOffline(false);
+      await demo.control({ clearFaults: true });
+      expect(await AddonModWorkshopSync.instance.sync(workshop.id)).toMatchObject({ updated: true, warnings: [] });
+      expect((await index(onSite)).submission).toMatchObject({ content: '<p>We waited for hours.</p>' });
+    });
+
+    it('not after its phase has ended, and its author can still read it', async () => {
+      await open(STORY);
+      await index();
+      CoreApp.instance.setForceOffline(true);
+      expect(await handIn('Fog < rain', '<p>We waited.</p>')).toBe(false);
+      expect((await index()).submission).toMatchObject({
+        title: 'Fog &lt; rain',
+        offline: true,
+      });
+      CoreApp.instance.setForceOffline(false);
+      await toPhase(30);
+
+      const { warnings } = await AddonModWorkshopSync.instance.sync(workshop.id);
+      expect(warnings).toEqual(['You can’t submit your work now']);
+      expect((await index()).submission).toBe(undefined);
+      expect(await getRefusedWork()).toMatchObject([
+        { cmId: STORY, texts: ['<p>Fog &lt; rain</p>', '<p>We waited.</p>'] },
+      ]);
+    });
+
+    it('that nobody has sent yet, and drops it without a word to the site', async () => {
+      await open(STORY);
+      await index();
+      CoreApp.instance.setForceOffline(true);
+      await handIn('Fog', '<p>We waited.</p>');
+      const { submission } = await index();
+      expect(await AddonModWorkshop.instance.deleteSubmission(workshop, submission!)).toBe(true);
+      expect(await AddonModWorkshopOffline.instance.getAll(workshop.id)).toEqual([]);
+    });
+
+    it('and keeps it when its author takes the deletion back', async () => {
+      await open(STORY);
+      await handIn('Fog', '<p>We waited.</p>');
+      const { submission } = await index();
+      CoreApp.instance.setForceOffline(true);
+      expect(await AddonModWorkshop.instance.deleteSubmission(workshop, submission!)).toBe(false);
+      expect((await index()).submission?.deleted).toBe(true);
+      await AddonModWorkshop.instance.undoDeleteSubmission(workshop, submission!.id);
+      CoreApp.instance.setForceOffline(false);
+      await AddonModWorkshopSync.instance.sync(workshop.id);
+      expect((await index(onSite)).submission).toMatchObject({ title: 'Fog' });
+    });
+  });
+
+  describe('is assessed', () => {
+    async function edit(cmId: number) {
+      await open(cmId);
+      const { assessments } = await index();
+      const handler = strategyHandlers.find(({ strategyName }) => strategyName === workshop.strategy);
+      const read = () => AddonModWorkshopAssessmentEditor.open(workshop, assessments[0].id, handler, true);
+      return { editor: await read(), read, assessmentId: assessments[0].id };
+    }
+
+    it.each([
+      {
+        by: 'points, words and comments',
+        cmId: REPORTS,
+        answers: [{ grade: 9, peercomment: 'a < b\nand c' }, { grade: 3 }],
+      },
+      { by: 'comments alone', cmId: SENTENCE, answers: [{ peercomment: 'Salt & wind' }, { peercomment: 'none' }] },
+      { by: 'counting mistakes', cmId: LIST, answers: [{ grade: -1, peercomment: 'Which?' }, { grade: 1 }] },
+      { by: 'the levels of a rubric', cmId: KNOT, answers: [{ chosenlevelid: 0 }, { chosenlevelid: 1 }] },
+    ])('by $by, and what was answered comes back as it was', async ({ cmId, answers }) => {
+      const { editor, read } = await edit(cmId);
+      expect(editor.check()).toBe(false);
+      expect(Object.keys(editor.errors())).toHaveLength(cmId === SENTENCE ? 3 : 2);
+
+      answers.forEach((answer, n) => {
+        const levels = editor.assessment.form.fields[n].fields;
+        const level = 'chosenlevelid' in answer && { chosenlevelid: levels?.[answer.chosenlevelid!].levelid };
+        Object.assign(editor.answers[n], answer, level);
+      });
+      editor.feedback.setValue('<p>Kind words.</p>');
+      expect(editor.check()).toBe(true);
+      expect(await editor.save(false, undefined)).toBe(true);
+      expect((await read()).answers).toEqual(editor.answers);
+      expect((await index(onSite)).assessments[0].grade).toMatch(/^\d+\.\d$/);
+    });
+
+    it('without a network, and never over what the reviewer did elsewhere', async () => {
+      const { editor, read, assessmentId } = await edit(KNOT);
+      const choose = (one: AddonModWorkshopAssessmentEditor, level: number) =>
+        one.answers.forEach((answer, n) => {
+          answer.chosenlevelid = one.assessment.form.fields[n].fields![level].levelid;
+        });
+      choose(editor, 0);
+      CoreApp.instance.setForceOffline(true);
+      expect(await editor.save(false, undefined)).toBe(false);
+      expect((await index()).assessments[0]).toMatchObject({ grade: undefined, offline: true });
+      expect((await read()).answers).toEqual(editor.answers);
+      CoreApp.instance.setForceOffline(false);
+
+      const { token } = await demo.signIn('student');
+      const { site } = await AddonModWorkshop.instance.getAssessmentForm(workshop, assessmentId, onSite);
+      const valueOf = (name: string) => site.fields.find((field) => field.name === name)!.value;
+      const data = { nodims: '2', feedbackauthor: '', feedbackauthorformat: '1' } as Record<string, string>;
+      [0, 1].forEach((n) => {
+        data[`dimensionid__idx_${n}`] = valueOf(`dimensionid__idx_${n}`);
+        data[`gradeid__idx_${n}`] = '0';
+        data[`chosenlevelid__idx_${n}`] = valueOf(`levelid__idx_${n}__idy_1`);
+      });
+      const body = new URLSearchParams({
+        wsfunction: 'mod_workshop_update_assessment',
+        wstoken: token,
+        assessmentid: String(assessmentId),
+      });
+      Object.entries(data).forEach(([name, value], place) => {
+        body.set(`data[${place}][name]`, name);
+        body.set(`data[${place}][value]`, value);
+      });
+      const url = `${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`;
+      expect(await (await fetch(url, { method: 'POST', body })).json()).toMatchObject({ status: true });
+
+      const { warnings } = await AddonModWorkshopSync.instance.sync(workshop.id);
+      expect(warnings).toEqual(['It was changed on the site meanwhile.']);
+      expect((await index(onSite)).assessments[0].grade).toBe('60.0');
+    });
+  });
+
+  describe('is evaluated by a teacher', () => {
+    async function openWave() {
+      await open(WAVE, 'teacher');
+      const { report } = await index();
+      const submission = report!.grades.find(({ title }) => title === '白い波')!;
+      return { submission, report };
+    }
+
+    it('who sees what everybody got, in points', async () => {
+      const { submission, report } = await openWave();
+      expect(submission).toMatchObject({
+        submissiongrade: '48.0',
+        reviewedbycount: 2,
+        reviewerofcount: 1,
+        author: { fullname: '由紀 田中' },
+      });
+      expect(report!.grades.filter(({ id }) => !id).length).toBeGreaterThan(3);
+      const ids = { courseId: COURSE, cmId: WAVE, submissionId: submission.id, report: { group: 0, page: 0 } };
+      const view = await readSubmissionView(ids, {});
+      expect(view.canAddFeedback).toBe(true);
+      expect(view.submission.gradinggrade).toBe(submission.gradinggrade);
+      expect([view.reviewedby.length, view.reviewerof.length]).toEqual([2, 2]);
+    });
+
+    it('and a grade of 0 in place of the computed one is a grade', async () => {
+      const { submission } = await openWave();
+      const form = new AddonModWorkshopEvaluationForm('submission');
+      await form.load(workshop, submission.id);
+      form.group.patchValue({ grade: 0, text: 'Seen.', published: true });
+      await demo.control({ faults: [{ kind: 'lost', function: 'mod_workshop_evaluate_submission' }] });
+      expect(await form.save(workshop, submission.id, undefined)).toBe(true);
+      expect(await AddonModWorkshop.instance.getSubmission(workshop, submission.id, onSite)).toMatchObject({
+        submissiongradeover: '0.0',
+        feedbackauthor: '<p>Seen.</p>',
+        published: true,
+      });
+      const { showGrade } = AddonModWorkshopHelper.instance;
+      expect([0, '0.0', undefined, null, ''].map(showGrade)).toEqual([true, true, false, false, false]);
+    });
+
+    it('but not over what another teacher has said meanwhile', async () => {
+      const { submission } = await openWave();
+      const [assessment] = await AddonModWorkshop.instance.getSubmissionAssessments(workshop, submission.id);
+      const forms = [0, 1].map(() => new AddonModWorkshopEvaluationForm('assessment'));
+      await Promise.all(forms.map((form) => form.load(workshop, assessment.id)));
+      forms[0].group.patchValue({ weight: 3, grade: 12 });
+      expect(await forms[0].save(workshop, assessment.id, undefined)).toBe(true);
+      forms[1].group.patchValue({ text: 'Well judged.' });
+      await expect(forms[1].save(workshop, assessment.id, undefined)).rejects.toThrow('changed on the site');
+      const view = await readAssessmentView(COURSE, WAVE, assessment.id, onSite);
+      expect(view.assessment).toMatchObject({ weight: 3, gradinggradeover: '12.0' });
+    });
+  });
+
+  it('tells its author at the end what the work is worth, and why', async () => {
+    await open(LETTERS);
+    const { submission, userGrades, publishedSubmissions } = await index();
+    expect(userGrades).toMatchObject({ submissionlongstrgrade: '76.0 / 80.0' });
+    expect(publishedSubmissions.map(({ title }) => title)).toEqual(['お母さんへ']);
+    const view = await readSubmissionView({ courseId: COURSE, cmId: LETTERS, submissionId: submission!.id }, {});
+    expect(view.reviewedby).toHaveLength(2);
+    expect([view.canEdit, view.canDelete]).toEqual([false, false]);
+  });
+
+  it.each(['student', 'teacher'])('is there without a network once it was downloaded, for the %s', async (username) => {
+    await open(username === 'student' ? REPORTS : WAVE, username);
+    const module = await CoreCourse.instance.getModule(workshop.coursemodule, COURSE);
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    await demo.control({ faults: [{ kind: 'refuse', times: 0 }] });
+    CoreApp.instance.setForceOffline(true);
+
+    const { assessments, report } = await index();
+    const submissionId = assessments[0]?.submissionid ?? report!.grades.find(({ id }) => id)!.id;
+    const ids = { courseId: COURSE, cmId: workshop.coursemodule, submissionId, assessmentId: assessments[0]?.id };
+    const view = await readSubmissionView(ids, {});
+    expect(view.submission.author?.fullname).toBeTruthy();
+    if (view.assessment) {
+      const editor = await AddonModWorkshopAssessmentEditor.open(
+        workshop,
+        view.assessment.id,
+        strategyHandlers[0],
+        true,
+      );
+      expect(editor.assessment.form.fields).toHaveLength(2);
+    } else {
+      const form = new AddonModWorkshopEvaluationForm('submission');
+      await form.load(workshop, submissionId);
+      expect(form.evaluationGrades()).toHaveLength(82);
+    }
+  });
+});
