@@ -56,8 +56,6 @@ function given(args: Arguments, name: string): number {
 
 const BOATS = ['Petrel', 'Kittiwake', 'Old Molly'];
 
-const choice = `<p><label>Boat <select name="boat">${BOATS.map((name) => `<option>${name}</option>`).join('')}</select></label></p>`;
-
 /** Seats that people have booked, by "activity boat". */
 const bookings = memory(() => new Map<string, number>([['2220 Petrel', 3]]));
 
@@ -138,7 +136,15 @@ const METHODS: Readonly<Record<string, (call: Call, args: Arguments) => Answer>>
   }),
   'assignsubmission_boat field': () => ({ html: partOfWork('Sails in') }),
   'assignfeedback_boat field': () => ({ html: partOfWork('The captain says') }),
-  'workshopform_boat field': () => ({ html: choice }),
+  'workshopform_boat field': () => ({
+    html: `<div class="addon-boat"><div *ngFor="let field of assessment.form.fields; let n = index">
+      <core-format-text [text]="field.description"></core-format-text>
+      <p><label>Boat <select [name]="'boat_' + n" [disabled]="!edit" [(ngModel)]="selectedValues[n].boat">
+        ${BOATS.map((name) => `<option value="${name}">${name}</option>`).join('')}
+      </select></label></p>
+      <core-input-errors *ngIf="fieldErrors['boat_' + n]" [errorText]="fieldErrors['boat_' + n]"></core-input-errors>
+    </div></div>`,
+  }),
 };
 
 define(

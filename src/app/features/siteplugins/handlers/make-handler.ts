@@ -10,6 +10,7 @@ import type { AddonModAssignFeedbackHandler, AddonModAssignSubmissionHandler } f
 import type { CoreUserProfileFieldHandler } from '@/core/profile-fields';
 import type { CoreQuestionBehaviourHandler, CoreQuestionHandler } from '@/features/question';
 import type { AddonModQuizAccessRuleHandler } from '@/features/quiz';
+import type { AddonWorkshopAssessmentStrategyHandler } from '@/features/workshop';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { askedFields } from '../services/asked-fields';
 import type { CoreSitePluginsServed } from '../services/site-plugins';
@@ -192,6 +193,15 @@ const parts: Readonly<Record<string, Make>> = {
     type: servedType,
     title,
     getComponent: async () => (await import('../components/parts/assign')).CoreSitePluginsAssignFeedbackComponent,
+  }),
+
+  AddonModWorkshopAssessmentStrategyDelegate: ({ name, servedType }): AddonWorkshopAssessmentStrategyHandler => ({
+    ...whenAllowed,
+    name,
+    strategyName: servedType,
+    getComponent: async () =>
+      (await import('../components/parts/workshop-assessment-strategy'))
+        .CoreSitePluginsWorkshopAssessmentStrategyComponent,
   }),
 };
 
