@@ -49,6 +49,8 @@ interface ScormWork {
 }
 
 interface ScormContent extends CoreActivityContent<AddonModScormRecord> {
+  /** The key of why it can't be played here. */
+  obstacle?: string;
   /** Missing while the package isn't open. */
   work?: ScormWork;
 }
@@ -108,10 +110,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
 
   private readonly work = computed(() => this.content()?.work);
   protected readonly syncTime = computed(() => this.work()?.syncTime);
-  protected readonly errorMessage = computed(() => {
-    const scorm = this.activity();
-    return scorm && AddonModScorm.instance.whyUnplayable(scorm);
-  });
+  protected readonly errorMessage = computed(() => this.content()?.obstacle);
   protected readonly startNewAttempt = signal(false);
   protected readonly downloading = signal(false);
   /** Above 100 while nobody knows. */
@@ -213,11 +212,12 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
   protected override async read(): Promise<ScormContent> {
     const cmId = this.module().id;
     const activity = await AddonModScorm.instance.getScorm(this.courseId(), cmId);
-    if (!AddonModScorm.instance.whyUnplayable(activity)) {
+    const obstacle = AddonModScorm.instance.whyUnplayable(activity);
+    if (!obstacle) {
       // The player starts faster when it was opened before.
       void CoreContentHost.instance.install();
     }
-    return activity.warningMessage ? { activity } : this.readWork(activity, { cmId });
+    return { activity, obstacle, ...(!activity.warningMessage && (await this.readWork(activity, { cmId }))) };
   }
 
   protected override async invalidateContent(): Promise<void> {
@@ -228,7 +228,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     ]);
   }
 
-  private async readWork(scorm: AddonModScormRecord, options: { cmId: number }): Promise<ScormContent> {
+  private async readWork(scorm: AddonModScormRecord, options: { cmId: number }): Promise<Partial<ScormContent>> {
     await AddonModScormSync.instance.collectLeftBehind(scorm.id, CoreSites.instance.getCurrentSiteId());
     const [counts, scoes, access, status, syncTime, syncWarnings] = await Promise.all([
       AddonModScorm.instance.getAttemptCount(scorm.id, options),
@@ -246,7 +246,6 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     ]);
     const incomplete = counts.last > 0 && isIncomplete(scoes, userData);
     return {
-      activity: scorm,
       hasOffline: counts.offline.length > 0,
       warning: syncWarnings.join('<br>'),
       work: {
