@@ -91,12 +91,12 @@ export const OPEN_TO_ALL = {
     'Accept-Ranges, Content-Disposition, Content-Length, Content-Range, Content-Type, ETag, Last-Modified, Retry-After',
 };
 
-export function preflight(request: SiteRequest): Reply {
+export function preflight(): Reply {
   return {
     status: 204,
     headers: {
       'access-control-allow-methods': 'GET, POST, HEAD, OPTIONS',
-      'access-control-allow-headers': request.headers['access-control-request-headers'] ?? '*',
+      'access-control-allow-headers': 'Accept, Authorization, Content-Type, Range',
       'access-control-max-age': '600',
     },
   };

@@ -37,7 +37,7 @@ export function demoSiteMiddleware(only?: string): Middleware {
       worlds.delete(name);
       return worldOf(name);
     };
-    const reply = request.method === 'OPTIONS' ? preflight(request) : answerControl(worldOf(name), request, renew);
+    const reply = request.method === 'OPTIONS' ? preflight() : answerControl(worldOf(name), request, renew);
     return send(request, reply, response);
   };
 

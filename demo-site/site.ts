@@ -12,7 +12,7 @@ import type { World } from './world.ts';
 
 /** Answers one request to one site, with the faults that wait for it. */
 export async function answer(world: World, request: SiteRequest, response: ServerResponse): Promise<void> {
-  if (request.method === 'OPTIONS') return send(request, preflight(request), response);
+  if (request.method === 'OPTIONS') return send(request, preflight(), response);
 
   const called = calledFunctions(request);
   const visitor = {

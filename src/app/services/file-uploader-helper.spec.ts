@@ -45,7 +45,11 @@ describe('Choosing a file', () => {
     const images = CoreMimetypeUtils.instance.getGroupMimeInfo('image', 'mimetypes');
     const before = await sizeOfUploads();
     answerPicker(new File([Uint8Array.from(atob(PIXEL), (letter) => letter.charCodeAt(0))], 'me.png'));
-    const { itemid, filename } = await CoreFileUploaderHelper.instance.selectAndUploadFile(0, images);
+    const { itemid, filename } = await CoreFileUploaderHelper.instance.selectAndUploadFile(
+      async (uploaded) => uploaded,
+      0,
+      images,
+    );
     expect(filename).toBe('me.png');
     await expect(site.write('core_user_update_picture', { draftitemid: itemid })).resolves.toMatchObject({
       success: true,
@@ -55,14 +59,16 @@ describe('Choosing a file', () => {
 
   it('goes on once after a second tap', async () => {
     answerPicker(new File(['Low tide at 7'], 'tides.txt'));
-    const [first, second] = [1, 2].map(() => CoreFileUploaderHelper.instance.selectAndUploadFile());
+    const [first, second] = [1, 2].map(() => CoreFileUploaderHelper.instance.selectAndUploadFile(async (file) => file));
     await expect(second).rejects.toBeInstanceOf(CoreCanceledError);
     expect((await first).filename).toBe('tides.txt');
   });
 
   it('ends without a word when the user closes the window', async () => {
     answerPicker();
-    await expect(CoreFileUploaderHelper.instance.selectAndUploadFile()).rejects.toBeInstanceOf(CoreCanceledError);
+    await expect(CoreFileUploaderHelper.instance.selectAndUploadFile(async (file) => file)).rejects.toBeInstanceOf(
+      CoreCanceledError,
+    );
   });
 
   it.each([

@@ -60,13 +60,21 @@ export class CoreFileUploaderHelperProvider {
     return entry;
   }
 
-  /** Lets the user choose a file and sends it at once, into a draft area of its own: its number is in the result. */
-  async selectAndUploadFile(maxSize?: number, mimetypes: readonly string[] = []): Promise<CoreWSUploadedFile> {
+  /**
+   * Lets the user choose a file and sends it at once.
+   *
+   * @param use Puts it where it belongs: it lies in a draft area of its own, whose number is in `itemid`.
+   */
+  async selectAndUploadFile<Result>(
+    use: (uploaded: CoreWSUploadedFile) => Promise<Result>,
+    maxSize?: number,
+    mimetypes: readonly string[] = [],
+  ): Promise<Result> {
     const site = await CoreSites.instance.getSite();
     const file = await this.selectFile(maxSize, false, mimetypes);
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
-      return await site.uploadFile(file.toURL(), { fileName: file.name });
+      return await use(await site.uploadFile(file.toURL(), { fileName: file.name }));
     } finally {
       void loading.dismiss();
       void ignoreErrors(CoreFile.instance.removeFileByFileEntry(file));

@@ -89,7 +89,7 @@ export class FileTransferObjectMock implements DeviceTransfer {
 
     const request = new XMLHttpRequest();
     request.open(options.httpMethod?.toUpperCase() === 'PUT' ? 'PUT' : 'POST', url);
-    setHeaders(request, uploadHeaders(headers, options));
+    setHeaders(request, uploadHeaders(headers));
     request.upload.onprogress = (event) => this.progressListener?.(event);
 
     await this.run(request, fileUrl, address, form);
@@ -142,26 +142,13 @@ function takeOutCredentials(
     : { url, headers };
 }
 
-function uploadHeaders(given: Record<string, string>, options: DeviceUploadOptions): Record<string, string> {
-  const headers = { ...given };
-  if (!headers['Content-Disposition']) {
-    const parts = ['form-data;'];
-    if (options.fileKey) {
-      parts.push(`name="${options.fileKey}";`);
-    }
-    // Headers hold no other letters; the form part carries the real name.
-    if (options.fileName && /^[ !#-~]+$/.test(options.fileName)) {
-      parts.push(`filename="${options.fileName}"`);
-    }
-    headers['Content-Disposition'] = parts.join(' ');
-  }
-  for (const name of Object.keys(headers)) {
-    // The browser names the multipart type itself; with any other the site doesn't find the token among the fields.
-    if (['content-type', 'connection'].includes(name.toLowerCase())) {
-      delete headers[name];
-    }
-  }
-  return headers;
+/**
+ * The browser names the multipart type itself; with any other the site doesn't find the token among the fields. And sites
+ * let other origins send only the usual headers: a single one more, and nothing can be uploaded.
+ */
+function uploadHeaders(headers: Record<string, string>): Record<string, string> {
+  const ownOfBrowser = ['content-type', 'content-disposition', 'connection'];
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !ownOfBrowser.includes(name.toLowerCase())));
 }
 
 function setHeaders(request: XMLHttpRequest, headers: Record<string, string>): void {

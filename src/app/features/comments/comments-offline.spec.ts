@@ -2,6 +2,7 @@ import { page } from 'vitest/browser';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreCommentsViewerPage } from './pages/viewer/viewer';
@@ -68,6 +69,28 @@ describe('comments written without a network', () => {
     expect(await add(20, 'Lovely limpets')).toBe(false);
     expect(await add(20, 'Lovely limpets')).toBe(true);
     expect(await textsOn(20)).toEqual(['<p>Lovely limpets</p>']);
+  });
+
+  it('come twice when their author says the same twice, also when an answer was lost', async () => {
+    await add(20, 'Yes!');
+    await demo.control({ faults: [{ kind: 'refuse', function: 'core_comment_add_comments' }] });
+    await add(20, 'Yes!');
+    await CoreCommentsSync.instance.syncAll();
+    expect(await textsOn(20)).toEqual(['<p>Yes!</p>', '<p>Yes!</p>']);
+  });
+
+  it('are sent once when one that waits is written anew', async () => {
+    await openPages('/comments/user/3/blog/20;area=format_blog');
+    await expect.element(page.getByRole('button', { name: 'Add a comment' })).toBeVisible();
+    CoreApp.instance.setForceOffline(true);
+    await add(20, 'Old words');
+    await page.getByRole('button', { name: 'Add a comment' }).click();
+    await expect.element(page.getByPlaceholder('Add a comment')).toHaveValue('Old words');
+    CoreApp.instance.setForceOffline(false);
+    await CoreCommentsSync.instance.syncAll();
+    await page.getByPlaceholder('Add a comment').fill('New words');
+    await page.getByRole('button', { name: 'Save comment' }).click();
+    await eventually(async () => expect(await textsOn(20)).toEqual(['<p>New words</p>']));
   });
 
   it('can be deleted on the site later, or kept after all', async () => {

@@ -29,12 +29,13 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    * Gives whether the site has it now. What the site refuses isn't kept: this fails with its reason, and the form still
    * has all of it. Where it should be kept too, `put` and `sendNow` do the same.
    *
-   * @param block That of the form. It ends when the device has the change: before, an older version could be sent.
+   * @param block That of the form. It ends when the device has the change: before, an older version could be sent. From
+   * then on the form can be left: what the site refuses after that is kept, marked.
    */
   async save(
     change: CoreOutboxChange<Data>,
     siteId = CoreSites.instance.getCurrentSiteId(),
-    block?: Pick<CoreSyncPageBlock, 'release'>,
+    block?: Pick<CoreSyncPageBlock, 'release' | 'isClosed'>,
   ): Promise<boolean> {
     // Who sends the same again may only lack the answer: what waits knows that it may have arrived.
     if (!(await this.isWaiting(change, siteId))) {
@@ -42,7 +43,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     }
     block?.release();
     const waiting = await this.sendNow(change, siteId);
-    if (waiting?.refusal !== undefined) {
+    if (waiting?.refusal !== undefined && !block?.isClosed) {
       await this.outbox.giveBack(waiting, change.files, siteId);
       throw new CoreError(waiting.refusal);
     }

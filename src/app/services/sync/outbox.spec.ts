@@ -255,6 +255,14 @@ describe('work that waits to be sent', () => {
     expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about, files })).toBe(true);
   });
 
+  it('what the site refuses after its form was left stays, marked', async () => {
+    await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'No' } }] });
+    const left = { isClosed: true, release: vi.fn() };
+    expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about }, siteId, left)).toBe(false);
+    expect(await waiting()).toEqual([['209', 'No']]);
+    expect(left.release).toHaveBeenCalled();
+  });
+
   it('isn’t taken for refused when the session has expired', async () => {
     const error = { errorcode: 'accessexception', message: 'Invalid token - token expired' };
     await demo.control({ faults: [{ kind: 'error', function: TICK, error }] });

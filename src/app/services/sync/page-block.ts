@@ -31,6 +31,10 @@ export class CoreSyncPageBlock {
     await CoreSync.instance.waitForSync(component, id, this.siteId);
   }
 
+  get isClosed(): boolean {
+    return this.destroyRef.destroyed;
+  }
+
   /** For a page that stays open when its item is done, such as an emptied form. */
   release(): void {
     for (const { component, id } of this.items.splice(0)) {

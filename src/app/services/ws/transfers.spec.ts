@@ -91,7 +91,7 @@ describe('files on their way', () => {
       await eventually(async () => expect(await demo.requests()).toHaveLength(2));
       vi.advanceTimersByTime(120_000);
       expect(await outcomes).toMatchObject([
-        { reason: { message: expect.stringContaining("doesn't understand") } },
+        { reason: { message: expect.stringContaining("doesn't answer") } },
         { reason: { code: FileTransferError.CONNECTION_ERR } },
       ]);
     } finally {
@@ -104,5 +104,7 @@ describe('files on their way', () => {
     await expect(upload('essay.txt')).rejects.toHaveProperty('errorcode');
     await demo.control({ faults: [{ kind: 'html', path: 'upload' }] });
     await expect(upload('essay.txt')).rejects.toThrow("doesn't understand");
+    await demo.control({ faults: [{ kind: 'status', status: 413, path: 'upload' }] });
+    await expect(upload('essay.txt')).rejects.toThrow('too large');
   });
 });

@@ -116,16 +116,23 @@ export class CoreWSTransfers {
     };
 
     try {
-      const { response } = await runTransfer(
+      const { response, responseCode } = await runTransfer(
         (transfer) => transfer.upload(filePath, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
         onProgress,
       );
+      if (responseCode >= 400 && responseCode < 500 && !parseJSON(response, null)) {
+        // The server itself refuses it, before the site could say why: mostly since it is too large.
+        throw new CoreWSError({
+          errorcode: 'uploadrefused',
+          message: translatedError('core.fileuploader.refused').message,
+        });
+      }
       const file = this.checkUploadReply(response);
       this.logger.debug('Successfully uploaded file', filePath);
       return file;
     } catch (error) {
       this.logger.error('Error while uploading file', filePath, describeFailure(error));
-      throw error instanceof CoreError ? error : translatedError('core.errorinvalidresponse');
+      throw error instanceof CoreError ? error : translatedError('core.serverconnection');
     }
   }
 

@@ -20,8 +20,10 @@ export class AddonFilesHelperProvider {
     if (room !== undefined && room <= 0) {
       throw translatedError('addon.files.errorquota');
     }
-    const { itemid } = await CoreFileUploaderHelper.instance.selectAndUploadFile(room);
-    await AddonFiles.instance.addPrivateFiles(itemid, siteId);
+    await CoreFileUploaderHelper.instance.selectAndUploadFile(
+      ({ itemid }) => AddonFiles.instance.addPrivateFiles(itemid, siteId),
+      room,
+    );
   }
 }
 

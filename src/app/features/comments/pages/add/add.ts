@@ -48,7 +48,7 @@ export class CoreCommentsAddPage implements OnInit {
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.isSaved && this.content() !== this.original,
+      hasChanges: () => !this.isSaved && !this.processing() && this.content() !== this.original,
       discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.form(), this.siteId),
     });
   }

@@ -9,6 +9,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { askBeforeLeaving } from '@/services/leave-checks';
+import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { ModalController } from '@/singletons/platform';
 import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
@@ -39,11 +40,12 @@ export class AddonNotesAddPage {
 
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly block = new CoreSyncPageBlock();
   private isSaved = false;
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.isSaved && !!this.text(),
+      hasChanges: () => !this.isSaved && !this.processing() && !!this.text(),
       discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
     });
   }
@@ -51,13 +53,13 @@ export class AddonNotesAddPage {
   protected async addNote(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    if (this.processing() || this.text().length < 2) {
+    if (this.processing() || this.text().trim().length < 2) {
       return;
     }
     this.processing.set(true);
     try {
       const [user, course, type] = [this.userId(), this.courseId(), this.type()];
-      const isSent = await AddonNotes.instance.addNote(user, course, type, this.text(), this.siteId);
+      const isSent = await AddonNotes.instance.addNote(user, course, type, this.text(), this.siteId, this.block);
       this.isSaved = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
       await ModalController.instance.dismiss(type);

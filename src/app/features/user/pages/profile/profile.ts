@@ -148,8 +148,11 @@ export class CoreUserProfilePage implements OnInit {
   protected async changeProfilePicture(): Promise<void> {
     const images = CoreMimetypeUtils.instance.getGroupMimeInfo('image', 'mimetypes');
     try {
-      const { itemid } = await CoreFileUploaderHelper.instance.selectAndUploadFile(undefined, images);
-      const profileimageurl = await CoreUser.instance.setProfilePicture(itemid, this.userId());
+      const profileimageurl = await CoreFileUploaderHelper.instance.selectAndUploadFile(
+        ({ itemid }) => CoreUser.instance.setProfilePicture(itemid, this.userId()),
+        undefined,
+        images,
+      );
       this.profile.data.update((profile) => profile?.user && { user: { ...profile.user, profileimageurl } });
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.user.errorpicture', true);
