@@ -47,7 +47,7 @@ export type AddonModWorkshopOptions = CoreReadOptions & Pick<AddonModWorkshopRea
 export interface AddonModWorkshopSaving {
   files?: CoreFileUploaderFile[];
   /** It ends when the device has the change. */
-  block?: Pick<CoreSyncPageBlock, 'release'>;
+  block?: Pick<CoreSyncPageBlock, 'release' | 'isClosed'>;
   /** What was written, as HTML, to read and copy it should the site refuse. */
   written: readonly string[];
 }
