@@ -1,5 +1,6 @@
-import { Directive, OnInit, computed, signal } from '@angular/core';
+import { Directive, OnInit, computed, effect, signal, untracked } from '@angular/core';
 import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
+import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
@@ -35,6 +36,15 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
 
   /** Sends what waits on the device, by the activity's own number. */
   protected readonly sync?: CoreActivitySync;
+
+  constructor() {
+    super();
+    effect(() => {
+      refusals();
+      // What the site refused can be given up anywhere: then it doesn't wait any more.
+      untracked(() => this.hasOffline() && void this.reload());
+    });
+  }
 
   override ngOnInit(): void {
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
