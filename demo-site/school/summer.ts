@@ -88,7 +88,7 @@ export function summerCourse(now: number): CoursePlan {
         name: 'Tell us',
         activities: [
           ...from(2190, choices(now)),
-          ...from(2200, feedbacks()),
+          ...from(2200, feedbacks(now)),
           ...from(2210, surveys()),
           ...from(2220, boats()),
         ],

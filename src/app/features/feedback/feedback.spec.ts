@@ -1,0 +1,193 @@
+import { setUpClient, withFeatures } from '@testing/client';
+import { CoreApp } from '@/singletons/companions';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { AddonModFeedbackModule } from './feedback.module';
+import { AddonModFeedback } from './services/feedback';
+import { analyseItem } from './services/feedback-analysis';
+import {
+  AddonModFeedbackFormItem,
+  answerOf,
+  answersIn,
+  checkAnswers,
+  fieldsOf,
+  getItemForm,
+} from './services/feedback-items';
+import { FEEDBACK_OUTBOX } from './services/feedback-offline';
+import type { AddonModFeedbackItem } from './services/feedback-records';
+import { AddonModFeedbackSync } from './services/feedback-sync';
+
+const COURSE = 20;
+const TRIP = 2200;
+
+const item = (given: Partial<AddonModFeedbackItem>): AddonModFeedbackItem => ({
+  id: 7,
+  typ: 'textfield',
+  name: 'Question',
+  label: '',
+  presentation: '',
+  required: false,
+  dependitem: 0,
+  dependvalue: '',
+  options: '',
+  itemfiles: [],
+  itemnumber: null,
+  otherdata: null,
+  ...given,
+});
+
+describe('a feedback', () => {
+  setUpClient(withFeatures(AddonModFeedbackModule));
+
+  const CHOICES = '>>>>>0####Bad|\n5####Good<<<<<1';
+  const ITEMS: readonly (readonly [string, Partial<AddonModFeedbackItem>, string, string[]])[] = [
+    ['a line', { presentation: '30|40' }, 'Tea & cake', ['textfield_7=Tea & cake']],
+    ['a number', { typ: 'numeric', presentation: '1|-' }, '2.5', ['numeric_7=2.5']],
+    ['one choice', { typ: 'multichoice', presentation: `r${CHOICES}` }, '2', ['multichoice_7[0]=2']],
+    ['no choice', { typ: 'multichoice', presentation: `d${CHOICES}` }, '', ['multichoice_7[0]=0']],
+    ['a rated choice', { typ: 'multichoicerated', presentation: `r${CHOICES}` }, '1', ['multichoicerated_7=1']],
+    [
+      'several choices',
+      { typ: 'multichoice', presentation: 'c>>>>>Bad|Good|Best' },
+      '1|3',
+      ['multichoice_7[0]=0', 'multichoice_7[1]=1', 'multichoice_7[2]=0', 'multichoice_7[3]=3'],
+    ],
+  ];
+
+  it.each(ITEMS)('goes on with %s as it was sent', (_, given, answer, fields) => {
+    const form = getItemForm(item({ ...given, answer }), false);
+    expect(answerOf(form)).toBe(answer);
+    expect(fieldsOf([form]).map(({ name, value }) => `${name}=${value}`)).toEqual(fields);
+    expect(answersIn(fieldsOf([form])).get(7)).toBe(answer);
+  });
+
+  it.each([
+    [{ required: true }, ' ', 'isEmpty'],
+    [{ required: true, typ: 'multichoice', presentation: `c${CHOICES}` }, '', 'isEmpty'],
+    [{ typ: 'numeric', presentation: '1|5' }, '6', 'hasError'],
+    [{ typ: 'numeric', presentation: '-|5' }, '-3', undefined],
+    [{ typ: 'numeric', presentation: '1|5' }, '', undefined],
+    [{ required: true, typ: 'label', presentation: 'Read this' }, '', undefined],
+  ])('marks what can’t be taken: %j answered with "%s"', (given, answer, mark) => {
+    const form = getItemForm(item({ ...given, answer }), false);
+    expect(checkAnswers([form])).toBe(!mark);
+    expect([form.isEmpty && 'isEmpty', form.hasError && 'hasError'].find(Boolean) || undefined).toBe(mark);
+  });
+
+  it('says what answers come to', () => {
+    const choices = [
+      { answertext: 'Bad', answercount: 1, avg: 0 },
+      { answertext: 'Good', answercount: 3, avg: 3.75 },
+    ].map((choice) => JSON.stringify(choice));
+    const rated = item({ typ: 'multichoicerated', presentation: `r${CHOICES}` });
+    expect(analyseItem(item({ typ: 'numeric' }), ['3', '4', '3.37'], 1)).toMatchObject({ average: '3.46' });
+    expect(analyseItem(item({}), ['Tea', ' '], 1)).toMatchObject({ template: 'list', data: ['Tea'] });
+    expect(analyseItem(rated, choices, 2)).toMatchObject({ chartData: [1, 3], average: '3.75', chartType: 'pie' });
+  });
+
+  describe('on its way', () => {
+    let demo: DemoSite;
+    let feedbackId: number;
+    const options = { cmId: TRIP, courseId: COURSE, readingStrategy: ReadingStrategy.PreferNetwork };
+
+    beforeEach(async () => {
+      demo = demoSite();
+      await signIn(demo);
+      feedbackId = (await AddonModFeedback.instance.getFeedbackByModule(COURSE, TRIP)).id;
+      // As a download does.
+      await AddonModFeedback.instance.getItems(feedbackId, options);
+    });
+
+    async function show(page: number): Promise<AddonModFeedbackFormItem[]> {
+      const { items } = await AddonModFeedback.instance.getFormPage(feedbackId, page, options);
+      const answers = await AddonModFeedback.instance.getAnswers(feedbackId, options);
+      return items.map((one) => getItemForm({ ...one, answer: answers.get(one.id) }, false));
+    }
+
+    async function leave(page: number, values: (string | number | null)[], goPrevious = false) {
+      const items = await show(page);
+      const asked = items.filter(({ typ }) => !['label', 'info'].includes(typ));
+      asked.forEach((one, index) => {
+        one.value = values[index];
+        one.choices?.forEach((choice) => (choice.checked = choice.value === values[index]));
+      });
+      return AddonModFeedback.instance.sendFormPage(feedbackId, page, items, goPrevious, options);
+    }
+
+    const finished = async (): Promise<unknown[]> => {
+      const { token } = await demo.signIn('teacher');
+      const body = new URLSearchParams({
+        wstoken: token,
+        wsfunction: 'mod_feedback_get_responses_analysis',
+        feedbackid: String(feedbackId),
+      });
+      const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+        method: 'POST',
+        body,
+      });
+      const { anonattempts } = (await reply.json()) as {
+        anonattempts: { responses: { name: string; printval: string }[] }[];
+      };
+      return anonattempts.slice(3).map(({ responses }) => responses.map(({ printval }) => printval).slice(0, 6));
+    };
+
+    it.each([true, false])('asks what follows from the answers before, with a network: %s', async (isOnline) => {
+      CoreApp.instance.setForceOffline(!isOnline);
+      expect(await leave(0, [null, '8'])).toMatchObject({ isRefused: true });
+      expect(await leave(0, [2, '8'])).toMatchObject({ page: 1, completed: false });
+      expect((await show(1)).map(({ label }) => label)).toEqual(['land']);
+      // Going back needs nothing to be complete.
+      expect(await leave(1, [''], true)).toMatchObject({ page: 0 });
+      expect((await show(0)).map(answerOf)).toEqual(['', '2', '8']);
+
+      expect(await leave(0, [1, '8'])).toMatchObject({ page: 1 });
+      expect((await show(1)).map(({ label }) => label)).toEqual(['seen']);
+      expect(await leave(1, [2])).toMatchObject({ page: 2 });
+      expect(await leave(2, [3, 'More tea.'])).toMatchObject({ completed: true, completedOffline: !isOnline });
+
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      expect(await FEEDBACK_OUTBOX.has()).toBe(false);
+      expect(await finished()).toEqual([['Yes', '8', 'Gulls', '', 'Like at home', 'More tea.']]);
+    });
+
+    it('arrives once, also when the answer to the last page gets lost', async () => {
+      await leave(0, [1, '8']);
+      await leave(1, [2]);
+      await demo.control({ faults: [{ kind: 'lost', function: 'mod_feedback_process_page' }] });
+      expect(await leave(2, [3, 'More tea.'])).toMatchObject({ completed: true, completedOffline: false });
+      expect(await finished()).toHaveLength(1);
+      expect(await FEEDBACK_OUTBOX.has()).toBe(false);
+    });
+
+    it('never takes the place of what was answered elsewhere since', async () => {
+      await leave(0, [1, '8']);
+      await show(1);
+      CoreApp.instance.setForceOffline(true);
+      await leave(0, [2, '3']);
+
+      await demo.control({ advance: 600 });
+      const { token } = await demo.signIn();
+      const [, water, sleep] = await show(0);
+      const body = new URLSearchParams({
+        wstoken: token,
+        wsfunction: 'mod_feedback_process_page',
+        feedbackid: String(feedbackId),
+        page: '0',
+        'responses[0][name]': `multichoice_${water.id}[0]`,
+        'responses[0][value]': '1',
+        'responses[1][name]': `numeric_${sleep.id}`,
+        'responses[1][value]': '11',
+      });
+      await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      const [refused] = await FEEDBACK_OUTBOX.list();
+      expect(refused.refusal).toBe('You have gone on with this feedback elsewhere meanwhile.');
+      expect(refused.about.written.join()).toContain('<br>3</p>');
+      expect((await show(0)).map(answerOf)).toEqual(['', '1', '11']);
+    });
+  });
+});
