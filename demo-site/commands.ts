@@ -85,6 +85,8 @@ export interface Settings {
   features: Record<string, number>;
   /** Whether the site can reach devices: without it the preferences don't name "airnotifier". */
   pushNotifications: boolean;
+  /** Conversations of several people, contact requests and all else that older sites lack. */
+  groupMessaging: boolean;
   /** Plugins of the site that bring screens of their own. */
   sitePlugins: boolean;
   /** Identity providers on the sign-in screen. */

@@ -1,4 +1,5 @@
 import { missingRecord, SiteError } from './errors.ts';
+import { preferences } from './functions/user.ts';
 import type { Person } from './school/people.ts';
 import { memory } from './world.ts';
 import type { World } from './world.ts';
@@ -72,15 +73,22 @@ export class Conversations {
     return this.between(a, b) ?? this.start(a === b ? SELF : INDIVIDUAL, '', a === b ? [a] : [a, b]);
   }
 
+  /** Whom people let write to them: 0 those of their courses, 1 only contacts, 2 everybody. */
+  privacy(person: Person): number {
+    return Number(preferences(this.world, person).get('message_blocknoncontacts') ?? 0);
+  }
+
   /** Whether the first may write to the second. */
   mayWrite(from: Person, to: Person): boolean {
     if (this.blocked.has(`${to.id} ${from.id}`)) return false;
     const { school } = this.world;
+    const privacy = this.privacy(to);
     return (
       from === to ||
       from.manager ||
       this.areContacts(from.id, to.id) ||
-      school.coursesOf(from).some((course) => course.members.has(to.id))
+      privacy === 2 ||
+      (privacy === 0 && school.coursesOf(from).some((course) => course.members.has(to.id)))
     );
   }
 
@@ -98,6 +106,11 @@ export class Conversations {
   unread(conversation: Conversation, person: Person): number {
     const last = conversation.read.get(person.id) ?? 0;
     return this.seen(conversation, person).filter((one) => one.id > last && one.from !== person.id).length;
+  }
+
+  /** Whether one of the members has read a message. */
+  hasRead(conversation: Conversation, personId: number, message: Message): boolean {
+    return message.id <= (conversation.read.get(personId) ?? 0);
   }
 
   seen(conversation: Conversation, person: Person): Message[] {
@@ -158,6 +171,19 @@ export class Conversations {
     this.contacts.add(`${student.id} ${person('yuki').id}`);
     this.contacts.add(`${person('lena').id} ${student.id}`);
     this.requests.add(`${person('mateo').id} ${student.id}`);
+    // Wants to hear only from contacts.
+    preferences(this.world, person('grace')).set('message_blocknoncontacts', '1');
+
+    // To measure with, and to see what years of talk do to a screen.
+    this.contacts.add(`${person('archivist').id} ${person('admin').id}`);
+    const years = this.betweenOrNew(person('archivist').id, person('admin').id);
+    const long = Array.from({ length: 1000 }, (_, index) => {
+      const more = index % 4 ? '' : ` It was found <b>between two maps</b>, ${'and nobody knows why, '.repeat(index % 7)}.`;
+      return [index % 3 ? 'archivist' : 'admin', `Shelf ${index + 1} is in order.${more}`] as const;
+    });
+    talk(years, 2400, long);
+    years.read.set(person('archivist').id, years.messages.at(-1)!.id);
+    years.read.set(person('admin').id, years.messages.at(-1)!.id);
   }
 }
 

@@ -32,6 +32,7 @@ export interface SiteFunction {
   readonly name: string;
   /** `signedIn`: with a token. `anyone`: also without, by the AJAX address. */
   readonly access: 'signedIn' | 'anyone';
+  readonly isOffered?: (world: World) => boolean;
   run(args: unknown, visit: Visit): unknown;
 }
 
@@ -40,6 +41,8 @@ interface Rules {
   readonly capability?: string;
   /** Answered even while the account waits for something: a new password, the policy. */
   readonly always?: true;
+  /** For functions that not every site has. */
+  readonly isOffered?: (world: World) => boolean;
 }
 
 const functions = new Map<string, SiteFunction>();
@@ -60,6 +63,7 @@ export function define<S extends Shape>(
   add({
     name,
     access: 'signedIn',
+    isOffered: rules.isOffered,
     run(args, visit) {
       const { person } = visit;
       if (!person) {
@@ -111,7 +115,10 @@ const PREFIX = 'local_mobile_';
 /** Names of the functions that a token may call: they depend on the service it was made for. */
 export function offered(world: World, token: string): string[] {
   const { withoutFunctions, prefixedFunctions } = world.settings;
-  const names = [...functions.keys()].filter((name) => !withoutFunctions.includes(name)).sort();
+  const names = [...functions.values()]
+    .filter(({ name, isOffered }) => !withoutFunctions.includes(name) && (isOffered?.(world) ?? true))
+    .map(({ name }) => name)
+    .sort();
   if (world.accounts.serviceOf(token) !== EXTENSION_SERVICE) return names;
   return names.map((name) => (prefixedFunctions.includes(name) ? PREFIX + name : name));
 }

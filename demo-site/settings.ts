@@ -49,6 +49,7 @@ export function defaultSettings(): Settings {
       enableblogs: 1,
     },
     pushNotifications: true,
+    groupMessaging: true,
     sitePlugins: true,
     identityProviders: true,
     signUp: true,

@@ -26,6 +26,7 @@ import './h5pactivity.ts';
 import './imscp.ts';
 import './lesson.ts';
 import './lti.ts';
+import './messages-older.ts';
 import './messages.ts';
 import './mobile.ts';
 import './notes.ts';

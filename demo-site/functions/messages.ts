@@ -6,16 +6,21 @@ import type { Call } from '../registry.ts';
 import { bool, int, list, optional, record, text } from '../schema.ts';
 import { fullName } from '../school/people.ts';
 import type { Person } from '../school/people.ts';
+import { notify } from './notifications.ts';
 import { personRecord } from './people.ts';
 
-function known({ world }: Call, id: number): Person {
+/** What came with conversations of several people. */
+const defineNewer: typeof define = (name, shape, answer) =>
+  define(name, shape, answer, { isOffered: ({ settings }) => settings.groupMessaging });
+
+export function known({ world }: Call, id: number): Person {
   const person = world.accounts.byId(id);
   if (!person || person.deleted) throw new SiteError('invaliduser', 'Invalid user');
   return person;
 }
 
 /** These functions name whose messages are meant; here everybody sees only their own. */
-function own({ person }: Call, id: number): void {
+export function own({ person }: Call, id: number): void {
   if (id && id !== person.id) throw new SiteError('accessdenied', 'You can’t see the messages of other people');
 }
 
@@ -38,7 +43,7 @@ function memberRecord(call: Call, person: Person, about: About = {}) {
     isdeleted: person.deleted,
     canmessage: about.includeprivacyinfo ? state.mayWrite(call.person, person) : null,
     canmessageevenifblocked: call.person.manager,
-    requirescontact: about.includeprivacyinfo ? false : null,
+    requirescontact: about.includeprivacyinfo ? state.privacy(person) === 1 : null,
     ...(about.includecontactrequests && {
       contactrequests: [...state.requests]
         .map((pair) => pair.split(' ').map(Number))
@@ -85,13 +90,13 @@ function conversationRecord(call: Call, conversation: Conversation, details?: De
   };
 }
 
-const paging = { limitfrom: optional(int, 0), limitnum: optional(int, 0) };
+export const paging = { limitfrom: optional(int, 0), limitnum: optional(int, 0) };
 
-function part<T>(items: readonly T[], { limitfrom, limitnum }: { limitfrom: number; limitnum: number }): T[] {
+export function part<T>(items: readonly T[], { limitfrom, limitnum }: { limitfrom: number; limitnum: number }): T[] {
   return items.slice(limitfrom, limitnum ? limitfrom + limitnum : undefined);
 }
 
-define(
+defineNewer(
   'core_message_get_conversations',
   { userid: int, ...paging, type: optional(int), favourites: optional(bool), mergeself: optional(bool, false) },
   ({ userid, type, favourites, mergeself, ...page }, call) => {
@@ -117,12 +122,12 @@ function count(call: Call, wanted: (conversation: Conversation) => boolean) {
   };
 }
 
-define('core_message_get_conversation_counts', { userid: optional(int, 0) }, ({ userid }, call) => {
+defineNewer('core_message_get_conversation_counts', { userid: optional(int, 0) }, ({ userid }, call) => {
   own(call, userid);
   return count(call, (one) => conversations(call.world).seen(one, call.person).length > 0);
 });
 
-define('core_message_get_unread_conversation_counts', { userid: optional(int, 0) }, ({ userid }, call) => {
+defineNewer('core_message_get_unread_conversation_counts', { userid: optional(int, 0) }, ({ userid }, call) => {
   own(call, userid);
   return count(call, (one) => conversations(call.world).unread(one, call.person) > 0);
 });
@@ -134,7 +139,7 @@ const details = {
   messagelimit: optional(int, 100),
 };
 
-define(
+defineNewer(
   'core_message_get_conversation',
   { userid: int, conversationid: int, ...details },
   ({ userid, conversationid, ...wanted }, call) => {
@@ -143,7 +148,7 @@ define(
   },
 );
 
-define(
+defineNewer(
   'core_message_get_conversation_between_users',
   { userid: int, otheruserid: int, ...details },
   ({ userid, otheruserid, ...wanted }, call) => {
@@ -155,7 +160,7 @@ define(
 );
 
 /** Everybody can write to themselves, also before the first message. */
-define(
+defineNewer(
   'core_message_get_self_conversation',
   { userid: int, messagelimit: optional(int, 100) },
   ({ userid, messagelimit }, call) => {
@@ -165,7 +170,7 @@ define(
   },
 );
 
-define(
+defineNewer(
   'core_message_get_member_info',
   {
     referenceuserid: int,
@@ -179,7 +184,7 @@ define(
   },
 );
 
-define(
+defineNewer(
   'core_message_get_conversation_members',
   {
     userid: int,
@@ -195,7 +200,7 @@ define(
   },
 );
 
-define(
+defineNewer(
   'core_message_get_conversation_messages',
   { currentuserid: int, convid: int, ...paging, newest: optional(bool, false) },
   ({ currentuserid, convid, newest, ...page }, call) => {
@@ -223,7 +228,7 @@ function checkLength(body: string): void {
   if (body.length > 4096) throw new SiteError('messagetoolong', 'The message is longer than allowed');
 }
 
-define(
+defineNewer(
   'core_message_send_messages_to_conversation',
   { conversationid: int, messages: list(record({ text, textformat: optional(int, 0) })) },
   ({ conversationid, messages }, call) => {
@@ -258,7 +263,7 @@ define(
   },
 );
 
-define(
+defineNewer(
   'core_message_mark_all_conversation_messages_as_read',
   { userid: int, conversationid: int },
   ({ userid, conversationid }, call) => {
@@ -283,19 +288,19 @@ define(
   },
 );
 
-define('core_message_block_user', { userid: int, blockeduserid: int }, ({ userid, blockeduserid }, call) => {
+defineNewer('core_message_block_user', { userid: int, blockeduserid: int }, ({ userid, blockeduserid }, call) => {
   own(call, userid);
   conversations(call.world).blocked.add(`${userid} ${known(call, blockeduserid).id}`);
   return [];
 });
 
-define('core_message_unblock_user', { userid: int, unblockeduserid: int }, ({ userid, unblockeduserid }, call) => {
+defineNewer('core_message_unblock_user', { userid: int, unblockeduserid: int }, ({ userid, unblockeduserid }, call) => {
   own(call, userid);
   conversations(call.world).blocked.delete(`${userid} ${unblockeduserid}`);
   return [];
 });
 
-define(
+defineNewer(
   'core_message_create_contact_request',
   { userid: int, requesteduserid: int },
   ({ userid, requesteduserid }, call) => {
@@ -307,13 +312,25 @@ define(
       return { warnings: [{ item: 'user', itemid: other.id, warningcode: 'cannotcreatecontactrequest', message }] };
     }
     requests.add(`${userid} ${other.id}`);
+    const subject = `${fullName(call.person)} would like to be your contact`;
+    notify(call.world, {
+      to: other.id,
+      from: userid,
+      component: 'tavlin',
+      eventtype: 'messagecontactrequests',
+      subject,
+      text: subject,
+      html: `<p>${subject}</p>`,
+      link: `/message/pendingcontactrequests.php`,
+      linkName: 'Contact requests',
+    });
     return { request: { id: userid, userid, requesteduserid, timecreated: call.world.now() }, warnings: [] };
   },
 );
 
 for (const accept of [true, false]) {
   const name = `core_message_${accept ? 'confirm' : 'decline'}_contact_request`;
-  define(name, { userid: int, requesteduserid: int }, ({ userid, requesteduserid }, call) => {
+  defineNewer(name, { userid: int, requesteduserid: int }, ({ userid, requesteduserid }, call) => {
     own(call, requesteduserid);
     const { requests, contacts } = conversations(call.world);
     const pair = `${userid} ${requesteduserid}`;
@@ -323,7 +340,7 @@ for (const accept of [true, false]) {
   });
 }
 
-define('core_message_get_contact_requests', { userid: int, ...paging }, ({ userid, ...page }, call) => {
+defineNewer('core_message_get_contact_requests', { userid: int, ...paging }, ({ userid, ...page }, call) => {
   own(call, userid);
   const asking = [...conversations(call.world).requests]
     .map((pair) => pair.split(' ').map(Number))
@@ -331,12 +348,12 @@ define('core_message_get_contact_requests', { userid: int, ...paging }, ({ useri
   return part(asking, page).map(([from]) => memberRecord(call, known(call, from)));
 });
 
-define('core_message_get_received_contact_requests_count', { userid: int }, ({ userid }, call) => {
+defineNewer('core_message_get_received_contact_requests_count', { userid: int }, ({ userid }, call) => {
   own(call, userid);
   return [...conversations(call.world).requests].filter((pair) => pair.endsWith(` ${userid}`)).length;
 });
 
-define('core_message_get_user_contacts', { userid: int, ...paging }, ({ userid, ...page }, call) => {
+defineNewer('core_message_get_user_contacts', { userid: int, ...paging }, ({ userid, ...page }, call) => {
   own(call, userid);
   const state = conversations(call.world);
   const contacts = call.world.accounts.people
@@ -345,7 +362,7 @@ define('core_message_get_user_contacts', { userid: int, ...paging }, ({ userid, 
   return part(contacts, page).map((person) => memberRecord(call, person));
 });
 
-define(
+defineNewer(
   'core_message_message_search_users',
   { userid: int, search: text, ...paging },
   ({ userid, search, ...page }, call) => {
