@@ -178,7 +178,8 @@ export class Conversations {
     this.contacts.add(`${person('archivist').id} ${person('admin').id}`);
     const years = this.betweenOrNew(person('archivist').id, person('admin').id);
     const long = Array.from({ length: 1000 }, (_, index) => {
-      const more = index % 4 ? '' : ` It was found <b>between two maps</b>, ${'and nobody knows why, '.repeat(index % 7)}.`;
+      const more =
+        index % 4 ? '' : ` It was found <b>between two maps</b>, ${'and nobody knows why, '.repeat(index % 7)}.`;
       return [index % 3 ? 'archivist' : 'admin', `Shelf ${index + 1} is in order.${more}`] as const;
     });
     talk(years, 2400, long);

@@ -115,17 +115,13 @@ define(
       .map((person) => personRecord(call, person)),
 );
 
-define(
-  'core_message_mark_message_read',
-  { messageid: int, timeread: optional(int, 0) },
-  ({ messageid }, call) => {
-    const found = exchanges(call).find(({ message, to }) => message.id === messageid && to === call.person.id);
-    if (!found) throw new SiteError('invalidrecord', 'There is no such message');
-    const { read } = found.conversation;
-    read.set(call.person.id, Math.max(read.get(call.person.id) ?? 0, messageid));
-    return { messageid, warnings: [] };
-  },
-);
+define('core_message_mark_message_read', { messageid: int, timeread: optional(int, 0) }, ({ messageid }, call) => {
+  const found = exchanges(call).find(({ message, to }) => message.id === messageid && to === call.person.id);
+  if (!found) throw new SiteError('invalidrecord', 'There is no such message');
+  const { read } = found.conversation;
+  read.set(call.person.id, Math.max(read.get(call.person.id) ?? 0, messageid));
+  return { messageid, warnings: [] };
+});
 
 for (const block of [true, false]) {
   define(`core_message_${block ? 'block' : 'unblock'}_contacts`, { userids: list(int) }, ({ userids }, call) => {

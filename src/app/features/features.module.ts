@@ -21,6 +21,7 @@ export { AddonModResourceModule } from './resource/resource.module';
 export { AddonModScormModule } from './scorm/scorm.module';
 export { AddonModSurveyModule } from './survey/survey.module';
 export { AddonModUrlModule } from './url/url.module';
+export { AddonMessagesModule } from './messages/messages.module';
 export { AddonModLabelModule } from './label/label.module';
 export { AddonModWorkshopModule } from './workshop/workshop.module';
 export { AddonNotesModule } from './notes/notes.module';

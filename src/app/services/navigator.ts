@@ -150,7 +150,8 @@ export class CoreNavigatorProvider {
     const menu = page.pathFromRoot.findIndex(({ component, routeConfig }) => component && routeConfig);
     const tab = page.pathFromRoot.slice(menu + 1).find(({ url }) => url.length);
     const address = addressOf(page);
-    if (!tab || tab.component || addressOf(tab) === address) {
+    const first = tab && addressOf(tab);
+    if (!tab || tab.component || address === first || address === `${first}${first}`) {
       return undefined;
     }
     const place = this.before.indexOf(address);

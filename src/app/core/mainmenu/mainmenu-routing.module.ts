@@ -21,6 +21,7 @@ export class CoreMainMenuRoutingModule {
 /** The tree of the main menu. The first part of an address is the tab, with a stack of pages of its own. */
 export function buildMainMenuRoutes(registered: Routes): Routes {
   const tab = (path: string, root: Route): Route => ({ path, children: [{ path: '', ...root }, ...registered] });
+  const lists = registered.filter(({ path, children }) => children && path && !/[:/]/.test(path));
 
   return [
     {
@@ -29,7 +30,9 @@ export function buildMainMenuRoutes(registered: Routes): Routes {
       children: [
         tab('home', { loadComponent: () => import('./pages/home/home').then((m) => m.CoreHomePage) }),
         tab('more', { loadComponent: () => import('./pages/more/more').then((m) => m.CoreMainMenuMorePage) }),
-        ...registered,
+        // As a tab, a list lies inside it like any other page: what covers it is not taken for a page beside it.
+        ...lists.map(({ path }): Route => ({ path, pathMatch: 'full', redirectTo: `${path}/${path}` })),
+        ...registered.filter((route) => !lists.includes(route)),
         // What is opened inside the tab of a registered page.
         { matcher: firstPartOf(registered), children: registered },
       ],

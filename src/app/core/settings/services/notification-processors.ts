@@ -30,6 +30,19 @@ export interface CoreNotificationComponentOfProcessor {
   notifications: (CoreNotificationPreference & { currentProcessor: CoreNotificationProcessorSetting })[];
 }
 
+/** Whether the user is signed in to the site when the notification comes. */
+export type CoreNotificationState = 'loggedin' | 'loggedoff';
+
+/** The preferences that say so to the site: it keeps one list of processors for each kind and state. */
+export function processorsInUse(
+  { preferencekey, processors }: CoreNotificationPreference,
+  states: readonly CoreNotificationState[],
+): Record<string, string> {
+  const namesIn = (state: CoreNotificationState) =>
+    processors.filter((processor) => processor[state].checked).map(({ name }) => name);
+  return Object.fromEntries(states.map((state) => [`${preferencekey}_${state}`, namesIn(state).join(',') || 'none']));
+}
+
 /** The kinds of notification that a processor can carry, each with its settings for that processor. */
 export function componentsOfProcessor(
   processorName: string,

@@ -1,11 +1,12 @@
 import { Component, signal, viewChild } from '@angular/core';
 import { By } from '@angular/platform-browser';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
-import { splitViewRoute } from '@/components/split-view/routes';
+import { PAGES_BESIDE_LISTS, splitViewRoute } from '@/components/split-view/routes';
+import { buildMainMenuRoutes } from '@/core/mainmenu/mainmenu-routing.module';
 import type { CoreMainMenuHandlerToDisplay } from '@/core/mainmenu/services/mainmenu-delegate';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreNavigator } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
-import { eventually } from '@testing/eventually';
+import { eventually, found } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { CoreMainMenuTabsComponent } from './tabs';
 
@@ -60,5 +61,30 @@ describe('the tab that is open', () => {
     await tabs.select('more');
     expect(CoreApp.instance.getCurrentPage()).toBe('/more');
     await eventually(() => expect(pages.debugElement.query(By.directive(DetailPage))).toBe(null));
+  });
+});
+
+describe('a list that is a tab', () => {
+  const pages = [splitViewRoute({ path: 'list', component: ListPage }), { path: 'detail', component: DetailPage }];
+  const [{ children }] = buildMainMenuRoutes(pages);
+  setUpClient(...providePages([{ path: '', component: MenuPage, children }]), {
+    provide: PAGES_BESIDE_LISTS,
+    useValue: pages,
+  });
+
+  it('is the first page of its tab, and can be covered as a whole', async () => {
+    when.set('all');
+    CoreNavigator.instance.registerPages({ Detail: 'detail' });
+    const shown = await openPages('/list');
+    const tabs = shown.debugElement.query(By.directive(CoreMainMenuTabsComponent))
+      .componentInstance as CoreMainMenuTabsComponent;
+    expect(tabs.isAtRoot('list')).toBe(true);
+
+    await CoreNavigator.instance.push('Detail');
+    const detail = await found(() => document.querySelector('app-detail'));
+    expect(detail.closest('app-list')).toBe(null);
+    expect(tabs.isAtRoot('list')).toBe(false);
+    await tabs.select('list');
+    expect(tabs.isAtRoot('list')).toBe(true);
   });
 });

@@ -58,7 +58,8 @@ export class CoreMainMenuTabsComponent {
     const page = this.outlet().getLastRouteView(name);
     // On a narrow screen what was opened from a list covers it, inside the list's own page.
     const isListCovered = !!page?.element.querySelector('core-split-view.has-detail:not(.on)');
-    return page?.url === `/${name}` && !isListCovered;
+    // A list has an address inside its tab.
+    return [`/${name}`, `/${name}/${name}`].includes(page?.url ?? '') && !isListCovered;
   }
 
   /** Shows a tab as the user left it. The selected one goes back to its first page. */

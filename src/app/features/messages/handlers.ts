@@ -1,0 +1,72 @@
+import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@/core/mainmenu/services/mainmenu-delegate';
+import type { CoreSettingsHandler } from '@/core/settings/services/settings-delegate';
+import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
+import { outboxJob } from '@/services/sync/job';
+import { CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
+
+// There from the start of every session. What they do arrives when it is first asked for.
+
+const hasConversations = (): boolean => CoreSites.instance.wsAvailableInCurrentSite('core_message_get_conversations');
+
+/** Whether the current site has messages. */
+const isEnabled = (): boolean =>
+  !!CoreSites.instance.getCurrentSite()?.canUseAdvancedFeature('messaging') &&
+  (hasConversations() || CoreSites.instance.wsAvailableInCurrentSite('core_message_get_messages'));
+
+/** Its badge counts what is unread, and who waits for an answer. */
+export const messagesMenu: CoreMainMenuHandler = {
+  name: 'AddonMessages',
+  priority: 800,
+  isEnabled,
+  getDisplayData: () => {
+    const entry: CoreMainMenuHandlerData = {
+      icon: 'chatbubbles',
+      title: 'addon.messages.messages',
+      page: hasConversations() ? 'messages' : 'message-index',
+      class: 'addon-messages-handler',
+      showBadge: true,
+      badge: '',
+      loading: true,
+    };
+    void CoreInit.instance.firstScreenShown.then(async () => {
+      const { AddonMessagesUnread } = await import('./services/unread');
+      AddonMessagesUnread.instance.follow(entry);
+    });
+    return entry;
+  },
+};
+
+/** Among the preferences of the site. */
+export const messagesSettings: CoreSettingsHandler = {
+  name: 'AddonMessages',
+  priority: 600,
+  isEnabled: () =>
+    isEnabled() && CoreSites.instance.wsAvailableInCurrentSite('core_message_get_user_message_preferences'),
+  getDisplayData: () => ({
+    icon: 'chatbubbles',
+    title: 'addon.messages.messages',
+    page: 'AddonMessagesSettingsPage',
+    class: 'addon-messages-settings-handler',
+  }),
+};
+
+/** On the profiles of others: write to them. */
+export const messageToPerson: CoreUserProfileHandler = {
+  name: 'AddonMessages:sendMessage',
+  group: 'communication',
+  priority: 1000,
+  isEnabled,
+  appliesTo: ({ id }) => id !== CoreSites.instance.getCurrentSiteUserId(),
+  getDisplayData: () => ({
+    title: 'addon.messages.sendmessage',
+    icon: 'chatbubbles',
+    class: 'addon-messages-send-message-handler',
+    action: (_event, { id }) => CoreNavigator.instance.push('AddonMessagesDiscussionPage', { userId: id }),
+  }),
+};
+
+/** Sends what was written without a network. */
+export const messagesSync = outboxJob(
+  'AddonMessages',
+  async () => (await import('./services/messages-sync')).AddonMessagesSync.instance,
+);

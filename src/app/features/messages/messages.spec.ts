@@ -1,0 +1,226 @@
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { PAGES_BESIDE_LISTS } from '@/components/split-view/routes';
+import { CoreMainMenuDelegate } from '@/core/mainmenu/services/mainmenu-delegate';
+import { CoreApp, CoreInit, CoreSites } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { MESSAGES_ROUTES } from './messages-routes';
+import { AddonMessagesModule } from './messages.module';
+import { AddonMessages, AddonMessagesProvider } from './services/messages';
+import { AddonMessagesOffline, messageChange } from './services/messages-offline';
+import type { AddonMessagesMessage } from './services/messages-records';
+import { AddonMessagesSync } from './services/messages-sync';
+import {
+  AddonMessagesShownMessage,
+  arrange,
+  findFirstUnread,
+  markSent,
+  mergeMessages,
+  withPending,
+} from './services/shown-messages';
+
+const STUDENT = 3;
+const TEACHER = 4;
+const SAM = 11;
+
+const me = 1;
+const other = 2;
+
+describe('the messages of a conversation', () => {
+  setUpClient();
+
+  const message = (id: number, useridfrom = other, more: Partial<AddonMessagesShownMessage> = {}) =>
+    ({ id, key: `${id}`, useridfrom, text: `<p>${id}</p>`, timecreated: id * 1000, ...more }) as const;
+  const ids = (messages: readonly AddonMessagesMessage[]) => messages.map(({ id }) => id);
+
+  it('stand there once, in their order, whichever answer comes first', () => {
+    const sending = message(-1, me, { key: 'own', text: 'a &lt; b', sending: true, after: 2, timecreated: 9e9 });
+    const shown = [message(1), message(2, me, { text: '<p>a &lt; b</p>' }), sending];
+    const onSite = { ...message(4, me), text: '<p>a &lt; b</p>' };
+
+    // A poll knows the message before the answer to it is here.
+    const polled = mergeMessages(shown, [onSite, message(3), message(2, me)], me);
+    expect(polled.map(({ id, key }) => `${id} ${key}`)).toEqual(['1 1', '2 2', '3 3', '4 own']);
+    expect(ids(markSent(polled, 'own', onSite))).toEqual([1, 2, 3, 4]);
+    expect(ids(markSent(shown, 'own', onSite))).toEqual([1, 2, 4]);
+    // Or the device still keeps it.
+    expect(ids(withPending(polled, [{ ...sending, sending: false, pending: true }]))).toEqual([1, 2, 3, 4]);
+  });
+
+  it('go when they were deleted elsewhere, but not because an older page doesn’t have them', () => {
+    const shown = [1, 2, 3, 4, 5].map((id) => message(id));
+    expect(ids(mergeMessages(shown, [message(5), message(3), message(2)], me))).toEqual([1, 2, 3, 5]);
+    expect(ids(mergeMessages(shown.slice(2), [message(2), message(1)], me))).toEqual([1, 2, 3, 4, 5]);
+  });
+
+  it.each([
+    [
+      'counted by the site',
+      [message(1), message(2), message(3, me), message(4), message(5, other, { pending: true })],
+      2,
+      2,
+    ],
+    ['more than are there', [message(1), message(2)], 3, -1],
+    [
+      'marked one by one',
+      [message(1, other, { read: 1 }), message(2, me), message(3, other, { read: 0 })],
+      undefined,
+      3,
+    ],
+    ['all of them', [message(1, other, { read: 0 }), message(2, other, { read: 0 })], undefined, -1],
+  ])('have a label before the first unread one: %s', (_, messages, count, expected) => {
+    expect(findFirstUnread(messages, me, count)).toBe(expected);
+  });
+
+  it('say who speaks in a group, once for all that follows on the same day', () => {
+    const night = new Date(2027, 0, 2).getTime();
+    const at = (id: number, from: number, minutes: number) =>
+      message(id, from, { timecreated: night + minutes * 60_000 });
+    const messages = [at(1, other, -3), at(2, other, -2), at(3, other, 1), at(4, me, 2), at(5, 3, 3)];
+    const members = new Map([[other, { id: other, fullname: 'Ada' }]]);
+    const flags = (isGroup: boolean) =>
+      arrange(messages, members, isGroup, me).map(({ showDate, showUserData, showTail }) =>
+        [showDate && 'date', showUserData && 'name', showTail && 'tail'].filter(Boolean).join(' '),
+      );
+    expect(flags(true)).toEqual(['date name', 'tail', 'date name tail', 'tail', 'tail']);
+    expect(flags(false)).toEqual(['date', 'tail', 'date tail', 'tail', 'tail']);
+  });
+});
+
+describe('messages', () => {
+  setUpClient(withFeatures(AddonMessagesModule), ...providePages([{ path: 'home', children: MESSAGES_ROUTES }]), {
+    provide: PAGES_BESIDE_LISTS,
+    useValue: MESSAGES_ROUTES,
+  });
+
+  let demo: DemoSite;
+
+  async function start(username?: string): Promise<void> {
+    demo = demoSite();
+    await signIn(demo, username);
+  }
+
+  /** The same or another person at another device. */
+  async function elsewhere(username: string, wsfunction: string, args: Record<string, string>) {
+    const { token } = await demo.signIn(username);
+    const body = new URLSearchParams({ wstoken: token, wsfunction, ...args });
+    const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+      method: 'POST',
+      body,
+    });
+    return reply.json();
+  }
+
+  const say = (username: string, to: number, text: string) =>
+    elsewhere(username, 'core_message_send_instant_messages', {
+      'messages[0][touserid]': `${to}`,
+      'messages[0][text]': text,
+    });
+
+  const write = (text: string, userId: number) =>
+    messageChange({ userId, text, conversation: { type: 1, name: 'Sam', isfavourite: false } });
+
+  async function textsWith(userId: number): Promise<string[]> {
+    const conversation = await AddonMessages.instance.getConversationWith(userId);
+    const { messages } = await AddonMessages.instance.getConversationMessages(conversation?.id ?? 0, { userId });
+    return messages.map(({ text }) => text.replace(/<[^>]*>/g, '')).reverse();
+  }
+
+  it('written without a network arrive once and in order, also when answers get lost', async () => {
+    await start();
+    CoreApp.instance.setForceOffline(true);
+    for (const text of ['ok', 'ok', '<p>See you &lt;there&gt;</p>']) {
+      expect(await AddonMessagesSync.instance.save(write(text, SAM))).toBe(false);
+    }
+    expect(await AddonMessagesOffline.instance.getPendingMessages({ userId: SAM })).toHaveLength(3);
+
+    CoreApp.instance.setForceOffline(false);
+    await demo.control({ faults: [{ kind: 'lost', function: 'core_message_send_instant_messages', times: 2 }] });
+    for (let tries = 0; tries < 3; tries++) {
+      await AddonMessagesSync.instance.syncAll().catch(() => undefined);
+    }
+    expect(await textsWith(SAM)).toEqual(['ok', 'ok', 'See you &lt;there&gt;']);
+  });
+
+  it('that the site refuses come back with its reason, and nothing waits', async () => {
+    await start();
+    await elsewhere('sam', 'core_message_block_user', { userid: `${SAM}`, blockeduserid: `${STUDENT}` });
+    await expect(AddonMessagesSync.instance.save(write('Hello?', SAM))).rejects.toThrow('You can’t message Sam Li');
+    expect(await AddonMessagesOffline.instance.getLastMessages()).toEqual([]);
+  });
+
+  it('wait only in the newest page, which ends where older ones begin', async () => {
+    await start('archivist');
+    const [{ id = 0 }] = (await AddonMessages.instance.getConversations('individual')).items;
+    CoreApp.instance.setForceOffline(true);
+    const change = { conversationId: id, userId: 2, text: 'Later', conversation: write('', 2).data.conversation };
+    await AddonMessagesSync.instance.save(messageChange(change));
+    CoreApp.instance.setForceOffline(false);
+
+    const { LIMIT_MESSAGES } = AddonMessagesProvider;
+    const newest = await AddonMessages.instance.getConversationMessages(id, { userId: 2 });
+    expect([newest.messages.length, newest.messages[0].pending, newest.canLoadMore]).toEqual([
+      LIMIT_MESSAGES + 1,
+      true,
+      true,
+    ]);
+    const last = await AddonMessages.instance.getConversationMessages(id, { limitFrom: 1000 - LIMIT_MESSAGES });
+    expect([last.messages.length, last.canLoadMore]).toEqual([LIMIT_MESSAGES, false]);
+  });
+
+  it('show at once what the finger has sent, and then what the other one answers', async () => {
+    await start();
+    await openPages(`/home/conversation;userId=${SAM}`);
+    await expect.element(page.getByText('No messages yet')).toBeVisible();
+    await page.getByRole('textbox').fill('1 < 2 & so on');
+    await demo.control({ faults: [{ kind: 'slow', function: 'core_message_send_instant_messages', delay: 1000 }] });
+    await page.getByRole('button', { name: 'Send' }).click();
+    await expect.element(page.getByText('1 < 2 & so on'), { timeout: 500 }).toBeVisible();
+    await expect.element(page.getByRole('textbox')).toHaveValue('');
+    await expect.element(page.getByRole('img', { name: 'Not sent yet' })).not.toBeInTheDocument();
+
+    await say('sam', STUDENT, 'Quite so');
+    await expect.element(page.getByText('Quite so'), { timeout: 12_000 }).toBeVisible();
+    expect(document.querySelectorAll('.addon-message')).toHaveLength(2);
+  });
+
+  it('that were refused are in the field again, before what was typed since', async () => {
+    await start();
+    await openPages(`/home/conversation;userId=${SAM}`);
+    const field = page.getByRole('textbox');
+    await expect.element(field).toBeVisible();
+    await elsewhere('sam', 'core_message_block_user', { userid: `${SAM}`, blockeduserid: `${STUDENT}` });
+    await demo.control({ faults: [{ kind: 'slow', function: 'core_message_send_instant_messages', delay: 1500 }] });
+    for (const text of ['one', 'two']) {
+      await field.fill(text);
+      await page.getByRole('button', { name: 'Send' }).click();
+    }
+    await field.fill('three');
+    await expect.element(page.getByText('You can’t message Sam Li')).toBeVisible();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await expect.element(field).toHaveValue('one\ntwo\nthree');
+    expect(document.querySelectorAll('.addon-message')).toHaveLength(0);
+  });
+
+  it('are counted until they were seen', async () => {
+    await start();
+    const menu = TestBed.inject(CoreMainMenuDelegate);
+    let badge: unknown;
+    menu.getHandlers().subscribe(([entry]) => (badge = () => entry?.badge));
+    CoreInit.instance.executeInitProcesses();
+    // One of each kind of conversation, and a request.
+    await eventually(() => expect((badge as () => unknown)()).toBe(4));
+    await openPages('/home/messages');
+    await page.getByText('Starred').click();
+    await page.getByTitle('Daniel Weiss').click();
+    await expect.element(page.getByText('New messages')).toBeVisible();
+    await eventually(() => expect((badge as () => unknown)()).toBe(3));
+    const unread = await AddonMessages.instance.getUnreadConversationCounts();
+    expect(unread).toEqual({ favourites: 0, group: 1, individual: 1 });
+    expect(CoreSites.instance.getCurrentSiteUserId()).not.toBe(TEACHER);
+  });
+});

@@ -1,0 +1,791 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnInit,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreExternalContentDirective } from '@/directives/external-content';
+import { CoreFallbackImageDirective } from '@/directives/fallback-image';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreLongPressDirective } from '@/directives/long-press';
+import { CoreNearViewportDirective } from '@/directives/near-viewport';
+import { CoreReadingPlaceDirective } from '@/directives/reading-place';
+import { CoreUser } from '@/features/user';
+import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { plainToHtml } from '@/services/utils/text/format';
+import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreEvents, listenToSite } from '@/singletons/events';
+import { CoreLogger } from '@/singletons/logger';
+import { openModal } from '@/singletons/modal';
+import { numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { whileVisible } from '@/singletons/while-visible';
+import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+import { AddonMessagesOffline, AddonMessagesPlace, itemOf, messageChange } from '../../services/messages-offline';
+import { AddonMessagesOlder } from '../../services/messages-older';
+import type {
+  AddonMessagesConversation,
+  AddonMessagesMember,
+  AddonMessagesMemberInfoChangedData,
+  AddonMessagesMessage,
+  AddonMessagesNewMessageData,
+  AddonMessagesPage,
+} from '../../services/messages-records';
+import { AddonMessagesSentData, AddonMessagesSync, AddonMessagesSyncProvider } from '../../services/messages-sync';
+import {
+  AddonMessagesShownMessage,
+  arrange,
+  findFirstUnread,
+  isOnSite,
+  markSent,
+  mergeMessages,
+  newestOf,
+  withPending,
+} from '../../services/shown-messages';
+
+/** So many messages are drawn at once, then a few in each frame while the reader is near their beginning. */
+const FIRST_DRAWN = 15;
+const DRAWN_IN_A_FRAME = 2;
+/** How far back a message is looked for that the reader was pointed at. */
+const PAGES_TO_A_MESSAGE = 20;
+
+/** What was typed and not sent, by account and conversation: whoever comes back goes on with it. */
+const DRAFTS = new Map<string, string>();
+
+/** Whether the user may write, or what stands between the two. */
+type Standing = 'open' | 'blocked' | 'requested' | 'stranger' | 'unable';
+
+/** What is known of a conversation beside its messages. */
+interface Details {
+  conversation?: AddonMessagesConversation;
+  otherMember?: AddonMessagesMember;
+}
+
+/** A conversation: with somebody, in a group, or with oneself. */
+@Component({
+  selector: 'page-addon-messages-discussion',
+  imports: [
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreEmptyBoxComponent,
+    CoreExternalContentDirective,
+    CoreFallbackImageDirective,
+    CoreFormatTextDirective,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CoreLongPressDirective,
+    CoreNearViewportDirective,
+    CoreNoTagsPipe,
+    CorePageHeaderComponent,
+    CoreReadingPlaceDirective,
+    CoreSendMessageFormComponent,
+    CoreUserAvatarComponent,
+    IonAvatar,
+    IonBadge,
+    IonButton,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonFooter,
+    IonIcon,
+    IonSpinner,
+    TranslatePipe,
+  ],
+  templateUrl: './discussion.html',
+  styleUrl: './discussion.css',
+})
+export class AddonMessagesDiscussionPage implements OnInit {
+  /** One of these two is there. */
+  readonly conversationId = input(undefined, { transform: numberParam });
+  readonly userId = input(undefined, { transform: numberParam });
+  /** A message to show. */
+  readonly message = input(undefined, { transform: numberParam });
+
+  protected readonly conversation = signal<AddonMessagesConversation | undefined>(undefined);
+  protected readonly otherMember = signal<AddonMessagesMember | undefined>(undefined);
+  protected readonly members = signal<ReadonlyMap<number, AddonMessagesMember>>(new Map());
+  private readonly messages = signal<readonly AddonMessagesShownMessage[]>([]);
+  protected readonly canLoadMore = signal(false);
+  protected readonly loadMoreError = signal(false);
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly showDelete = signal(false);
+  protected readonly isBusy = signal(false);
+  /** 0 while it isn't worked out yet, -1 for none, else the message before which the label stands. */
+  protected readonly unreadMessageFrom = signal(0);
+  /** Messages that have come below what the reader sees. */
+  protected readonly newMessages = signal(0);
+  /** Messages that came while the reader looked on. */
+  protected readonly arrivals = new Set<number>();
+
+  protected readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
+  protected readonly groupMessagingEnabled = AddonMessages.instance.isGroupMessagingEnabled();
+  protected readonly showInfo = CoreNavigator.instance.getPageBelow()?.name !== 'CoreUserProfilePage';
+
+  /** The first message to somebody gives the conversation its number. */
+  private readonly id = linkedSignal(() => this.conversationId());
+  private readonly personId = computed(() => this.conversation()?.userid ?? this.otherMember()?.id ?? this.userId());
+  protected readonly isGroup = computed(
+    () => this.conversation()?.type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_GROUP,
+  );
+  protected readonly isSelf = computed(() => !this.isGroup() && this.personId() === this.currentUserId);
+  protected readonly title = computed(
+    () => this.conversation()?.name || CoreTextUtils.instance.escapeHTML(this.otherMember()?.fullname ?? ''),
+  );
+  private readonly drawn = signal(FIRST_DRAWN);
+  protected readonly rows = computed(() =>
+    arrange(
+      this.messages(),
+      this.members(),
+      this.isGroup(),
+      this.currentUserId,
+      Translate.instance.getCurrentLang() ?? undefined,
+    ),
+  );
+  protected readonly drawnRows = computed(() => this.rows().slice(-this.drawn()));
+  protected readonly canDelete = computed(() => this.checkCanDelete());
+
+  protected readonly isBlocked = computed(() => !!this.otherMember()?.isblocked);
+  /** The other one waits for an answer. */
+  protected readonly hasAsked = computed(() => this.hasRequest((userid) => userid === this.otherMember()?.id));
+  private readonly hasRequested = computed(() => this.hasRequest((userid) => userid === this.currentUserId));
+  protected readonly canBecomeContact = computed(() => {
+    const other = this.otherMember();
+    return this.groupMessagingEnabled && !!other && !other.iscontact && !this.hasAsked() && !this.hasRequested();
+  });
+  protected readonly standing = computed<Standing>(() => {
+    const other = this.otherMember();
+    if (!other || other.canmessage === undefined || other.canmessage === null) {
+      return this.isBlocked() ? 'blocked' : 'open';
+    }
+    if (other.isblocked) {
+      return 'blocked';
+    }
+    if (other.canmessage) {
+      return 'open';
+    }
+    if (!other.requirescontact || other.iscontact) {
+      return 'unable';
+    }
+    return this.hasRequested() ? 'requested' : 'stranger';
+  });
+
+  protected readonly panes = inject(CoreSplitViewComponent, { optional: true });
+  private readonly place = viewChild(CoreReadingPlaceDirective);
+  private readonly content = viewChild(IonContent);
+  private readonly form = viewChild(CoreSendMessageFormComponent);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly logger = CoreLogger.getInstance('AddonMessagesDiscussionPage');
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly destroyRef = inject(DestroyRef);
+
+  /** One fetch at a time: an earlier answer must not come after a later one. */
+  private readonly fetches = new KeyedLock();
+  private readonly deleted = new Set<number>();
+  private polling?: () => void;
+  private isVisible = false;
+  private isLoadingPrevious = false;
+  /** The site still counts something here as unread. */
+  private hasUnread = false;
+  /** What the site refused and has come back to the field. */
+  private returned = '';
+  private isTellingRefusal = false;
+  /** What the device keeps of the conversation lacks something that was sent or deleted here. */
+  private isOutdated = false;
+  private viewDestroyed = false;
+
+  constructor() {
+    this.destroyRef.onDestroy(() => {
+      this.viewDestroyed = true;
+      this.unsetPolling();
+      this.keepDraft();
+      if (this.isOutdated) {
+        void ignoreErrors(this.getConversationMessages(1, 0, { readingStrategy: ReadingStrategy.OnlyNetwork }));
+      }
+    });
+    effect(() => {
+      if (this.place()?.isAtEnd()) {
+        this.setNewMessagesBadge(0);
+        untracked(() => void this.markAsRead());
+      }
+    });
+    listenToSite<AddonMessagesSentData>(AddonMessagesSyncProvider.SENT_EVENT, (sent) => this.messageSent(sent));
+    listenToSite<{ item: string }>(AddonMessagesSyncProvider.AUTO_SYNCED, ({ item }) => {
+      if (item === itemOf(this.where())) {
+        void this.readPending();
+      }
+    });
+    listenToSite<AddonMessagesMemberInfoChangedData>(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, ({ userId }) => {
+      if (userId === this.otherMember()?.id) {
+        void ignoreErrors(this.readDetails({}));
+      }
+    });
+    // It belongs to no site.
+    const keyboard = CoreEvents.on(CoreEvents.KEYBOARD_CHANGE, () => this.place()?.keep());
+    this.destroyRef.onDestroy(() => keyboard.off());
+  }
+
+  ngOnInit(): void {
+    void this.fetchData();
+  }
+
+  ionViewDidEnter(): void {
+    this.isVisible = true;
+    this.setPolling();
+    if (this.loaded()) {
+      void ignoreErrors(this.fetchMessages());
+    }
+  }
+
+  ionViewWillLeave(): void {
+    this.isVisible = false;
+    this.unsetPolling();
+  }
+
+  // Reading
+
+  private async fetchData(): Promise<void> {
+    await ignoreErrors(this.exclusively(() => this.readAll({ readingStrategy: ReadingStrategy.OnlyCache })));
+    if (this.rows().length) {
+      this.loaded.set(true);
+    }
+    try {
+      await this.exclusively(() => this.readAll({}));
+      this.setUnreadLabelPosition();
+      void this.markAsRead();
+    } catch (error) {
+      this.failure.set(this.rows().length ? undefined : error);
+    }
+    this.loaded.set(true);
+    this.restoreDraft();
+    const wanted = this.message();
+    if (wanted) {
+      await this.showMessage(wanted);
+    }
+  }
+
+  protected tryAgain(): void {
+    this.failure.set(undefined);
+    this.loaded.set(false);
+    void this.fetchData();
+  }
+
+  private exclusively<T>(work: () => Promise<T>): Promise<T> {
+    return this.fetches.run('', work);
+  }
+
+  private async readAll(options: CoreReadOptions): Promise<void> {
+    const details = this.readDetails(options);
+    if (!this.id()) {
+      await details;
+    }
+    if (this.groupMessagingEnabled && !this.id()) {
+      // Nobody has written yet.
+      await this.readPending();
+      return;
+    }
+    const [messages] = await Promise.all([this.getConversationMessages(1, 0, options), details]);
+    this.take(messages);
+
+    // The label stands before the first unread one, however far up that is.
+    const { unreadcount = 0 } = this.conversation() ?? {};
+    const pages = Math.ceil((unreadcount + 1) / AddonMessagesProvider.LIMIT_MESSAGES) - 1;
+    if (options.readingStrategy !== ReadingStrategy.OnlyCache && pages > 0 && this.canLoadMore()) {
+      this.take(await this.getConversationMessages(pages, AddonMessagesProvider.LIMIT_MESSAGES, options));
+    }
+  }
+
+  private async readDetails(options: CoreReadOptions): Promise<void> {
+    const { conversation, otherMember } = await (this.groupMessagingEnabled
+      ? this.findConversation(options)
+      : this.findPerson(options));
+    this.conversation.set(conversation);
+    this.otherMember.set(otherMember);
+    this.hasUnread ||= !!conversation?.unreadcount;
+    if (conversation?.id && !this.id()) {
+      this.id.set(conversation.id);
+      if (this.isVisible) {
+        this.setPolling();
+      }
+    }
+  }
+
+  private async findConversation(options: CoreReadOptions): Promise<Details> {
+    const id = this.id();
+    const userId = this.userId() ?? 0;
+    const conversation = await (id
+      ? AddonMessages.instance.getConversation(id, options)
+      : AddonMessages.instance.getConversationWith(userId, options));
+    if (!conversation) {
+      return { otherMember: await AddonMessages.instance.getMemberInfo(userId, options) };
+    }
+    const isWithSomebody = conversation.type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_INDIVIDUAL;
+    return {
+      conversation,
+      otherMember: isWithSomebody
+        ? conversation.members.find((member) => member.id === conversation.userid)
+        : undefined,
+    };
+  }
+
+  /** On sites that know only people. */
+  private async findPerson(options: CoreReadOptions): Promise<Details> {
+    const userId = this.userId() ?? 0;
+    const [person, isblocked] = await Promise.all([
+      ignoreErrors(CoreUser.instance.getUserProfile(userId, undefined, options)),
+      ignoreErrors(AddonMessagesOlder.instance.isBlocked(userId, options)),
+    ]);
+    const fullname = person?.fullname ?? this.members().get(userId)?.fullname ?? '';
+    return { otherMember: { ...person, id: userId, fullname, isblocked } };
+  }
+
+  /** Pages of messages, the newest first. */
+  private async getConversationMessages(
+    pagesToLoad: number,
+    limitFrom = 0,
+    options: CoreReadOptions = {},
+  ): Promise<AddonMessagesMessage[]> {
+    const page = await this.readPage(limitFrom, options);
+    this.members.update((members) => new Map([...members, ...page.members.map((one) => [one.id, one] as const)]));
+    if (pagesToLoad > 1 && page.canLoadMore) {
+      const next = limitFrom + AddonMessagesProvider.LIMIT_MESSAGES;
+      return [...page.messages, ...(await this.getConversationMessages(pagesToLoad - 1, next, options))];
+    }
+    // Of the page that lies furthest back.
+    if (limitFrom + AddonMessagesProvider.LIMIT_MESSAGES > this.countOnSite()) {
+      this.canLoadMore.set(page.canLoadMore);
+    }
+    return page.messages;
+  }
+
+  private async readPage(limitFrom: number, options: CoreReadOptions): Promise<AddonMessagesPage> {
+    const userId = this.personId();
+    if (this.groupMessagingEnabled) {
+      const excludePending = limitFrom > 0;
+      const place = { ...options, excludePending, limitFrom, userId };
+      return AddonMessages.instance.getConversationMessages(this.id() ?? 0, place);
+    }
+    const [page, pending] = await Promise.all([
+      AddonMessagesOlder.instance.getDiscussion(userId ?? 0, limitFrom, options),
+      limitFrom ? [] : AddonMessagesOffline.instance.getPendingMessages({ userId }, this.siteId),
+    ]);
+    return { ...page, messages: [...pending, ...page.messages] };
+  }
+
+  private countOnSite(): number {
+    return this.messages().filter(isOnSite).length;
+  }
+
+  /** Shows what was read. Gives what others have written since. */
+  private take(messages: readonly AddonMessagesMessage[]): AddonMessagesMessage[] {
+    const shown = this.messages();
+    const known = new Set(shown.map(({ id }) => id));
+    const fromSite = messages.filter(({ id, pending }) => !pending && !this.deleted.has(id));
+    const merged = mergeMessages(shown, fromSite, this.currentUserId);
+    const pending = messages.filter((message): message is AddonMessagesShownMessage => !!message.pending);
+    this.messages.set(pending.length ? withPending(merged, pending) : merged);
+
+    const last = shown.findLast(isOnSite)?.timecreated ?? Infinity;
+    return fromSite.filter(
+      ({ id, useridfrom, timecreated }) => !known.has(id) && useridfrom !== this.currentUserId && timecreated >= last,
+    );
+  }
+
+  private async readPending(): Promise<void> {
+    const pending = await AddonMessagesOffline.instance.getPendingMessages(this.where(), this.siteId);
+    this.messages.update((messages) => withPending(messages, pending));
+  }
+
+  protected drawMore(): void {
+    if (this.drawn() < this.rows().length) {
+      this.drawn.update((count) => count + DRAWN_IN_A_FRAME);
+    } else if (!this.loadMoreError()) {
+      void this.loadPrevious();
+    }
+  }
+
+  protected async loadPrevious(): Promise<void> {
+    if (this.isLoadingPrevious || !this.canLoadMore()) {
+      return;
+    }
+    this.isLoadingPrevious = true;
+    this.loadMoreError.set(false);
+    try {
+      await this.exclusively(async () => this.take(await this.getConversationMessages(1, this.countOnSite())));
+    } catch {
+      this.loadMoreError.set(true);
+    }
+    this.isLoadingPrevious = false;
+  }
+
+  /** Goes back until the message is there that the reader was pointed at. */
+  private async showMessage(id: number): Promise<void> {
+    const isThere = (): boolean => this.messages().some((message) => message.id === id);
+    for (let page = 0; !isThere() && this.canLoadMore() && !this.loadMoreError() && page < PAGES_TO_A_MESSAGE; page++) {
+      await this.loadPrevious();
+    }
+    const index = this.messages().findIndex((message) => message.id === id);
+    if (index >= 0 && !this.viewDestroyed) {
+      this.drawn.update((count) => Math.max(count, this.messages().length - index + FIRST_DRAWN));
+      setTimeout(() => this.element.querySelector('.found')?.scrollIntoView({ block: 'center' }));
+    }
+  }
+
+  // What is new
+
+  private setPolling(): void {
+    if (!this.polling && (this.id() || !this.groupMessagingEnabled)) {
+      this.polling = whileVisible(AddonMessagesProvider.POLL_INTERVAL, () => this.fetchMessages());
+    }
+  }
+
+  private unsetPolling(): void {
+    if (this.polling) {
+      this.logger.debug(`Cancelling polling for conversation with user '${this.userId()}'`);
+      this.polling();
+      this.polling = undefined;
+    }
+  }
+
+  private async fetchMessages(): Promise<void> {
+    await this.exclusively(async () => {
+      if (!this.isOutdated && !(await this.hasNews())) {
+        return;
+      }
+      this.isOutdated = false;
+      const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+      const arrived = this.take(await this.getConversationMessages(1, 0, options));
+      if (arrived.length) {
+        this.messagesArrived(arrived);
+      }
+    });
+    // The site answers again: what waits can go.
+    if (this.messages().some(({ pending, refusal }) => pending && refusal === undefined)) {
+      await AddonMessagesSync.instance.syncIfNeeded(itemOf(this.where()), this.siteId);
+      await this.readPending();
+    }
+  }
+
+  /** A small question, so that a quiet conversation costs next to nothing. */
+  private async hasNews(): Promise<boolean> {
+    const shown = this.messages().filter(isOnSite);
+    if (!this.groupMessagingEnabled) {
+      const known = new Set(shown.map(({ id }) => id));
+      const unread = await AddonMessagesOlder.instance.getUnread(this.personId() ?? 0, this.siteId);
+      return unread.some(({ id }) => !known.has(id));
+    }
+    const newest = await AddonMessages.instance.getNewestMessages(this.id() ?? 0, this.siteId);
+    const last = shown.slice(-AddonMessagesProvider.LIMIT_PROBE).toReversed();
+    return newest.length !== last.length || newest.some(({ id }, index) => id !== last[index].id);
+  }
+
+  private messagesArrived(arrived: readonly AddonMessagesMessage[]): void {
+    arrived.forEach(({ id }) => this.arrivals.add(id));
+    this.drawn.update((count) => count + arrived.length);
+    this.hasUnread = true;
+    if (!this.place()?.isAtEnd()) {
+      this.setNewMessagesBadge(this.newMessages() + arrived.length);
+    }
+    void this.markAsRead();
+    const [message] = arrived;
+    const news: AddonMessagesNewMessageData = { ...this.where(), message };
+    CoreEvents.trigger(AddonMessagesProvider.NEW_MESSAGE_EVENT, news, this.siteId);
+  }
+
+  private setNewMessagesBadge(count: number): void {
+    this.newMessages.set(count);
+  }
+
+  protected scrollToFirstUnreadMessage(): void {
+    const others = this.element.querySelectorAll<HTMLElement>('.addon-message-not-mine');
+    CoreDomUtils.instance.scrollToElement(this.content(), others[others.length - this.newMessages()]);
+  }
+
+  /** Only what somebody has seen is read: that is what the numbers elsewhere count. */
+  private async markAsRead(): Promise<void> {
+    if (!this.hasUnread || !this.isVisible || document.hidden || !this.place()?.isAtEnd()) {
+      return;
+    }
+    this.hasUnread = false;
+    const id = this.id();
+    try {
+      if (this.groupMessagingEnabled) {
+        await AddonMessages.instance.markAllConversationMessagesRead(id ?? 0, this.siteId);
+      } else {
+        const unread = this.messages().filter(
+          ({ useridfrom, read }) => useridfrom !== this.currentUserId && read === 0,
+        );
+        await AddonMessagesOlder.instance.markRead(unread, this.siteId);
+      }
+      CoreEvents.trigger(AddonMessagesProvider.READ_CHANGED_EVENT, this.where(), this.siteId);
+    } catch {
+      // With the next poll.
+      this.hasUnread = true;
+    }
+  }
+
+  private setUnreadLabelPosition(): void {
+    if (!this.unreadMessageFrom()) {
+      const unread = this.groupMessagingEnabled ? (this.conversation()?.unreadcount ?? 0) : undefined;
+      this.unreadMessageFrom.set(findFirstUnread(this.messages(), this.currentUserId, unread));
+    }
+  }
+
+  private hideUnreadLabel(): void {
+    if (this.unreadMessageFrom() > 0) {
+      this.unreadMessageFrom.set(-1);
+    }
+  }
+
+  // Writing
+
+  protected async sendMessage(text: string): Promise<void> {
+    const html = plainToHtml(text);
+    const { type = AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_INDIVIDUAL, isfavourite = false } =
+      this.conversation() ?? {};
+    const imageurl = this.conversation()?.imageurl ?? this.otherMember()?.profileimageurl;
+    const conversation = { type, isfavourite, name: this.title(), imageurl };
+    const change = messageChange({ ...this.where(), text: html, conversation });
+
+    const written: AddonMessagesShownMessage = {
+      id: -Date.now(),
+      key: change.key,
+      useridfrom: this.currentUserId,
+      text: html,
+      timecreated: Date.now(),
+      sending: true,
+      after: newestOf(this.messages()),
+    };
+    this.messages.update((messages) => [...messages, written]);
+    this.drawn.update((count) => count + 1);
+    this.hideUnreadLabel();
+    this.place()?.scrollToEnd();
+    try {
+      await AddonMessagesSync.instance.save(change, this.siteId);
+      await this.readWaiting(change.key);
+    } catch (error) {
+      this.messages.update((messages) => messages.filter(({ key }) => key !== change.key));
+      await this.giveBack(text, error);
+    }
+  }
+
+  private draftKey(): string {
+    return `${this.siteId} ${itemOf(this.where())}`;
+  }
+
+  private keepDraft(): void {
+    const form = this.form();
+    if (form) {
+      DRAFTS.set(this.draftKey(), form.message());
+    }
+  }
+
+  private restoreDraft(): void {
+    // Its form appears with the next change of the screen.
+    setTimeout(() => {
+      const draft = DRAFTS.get(this.draftKey());
+      const form = this.form();
+      if (draft && form && !form.message()) {
+        form.message.set(draft);
+      }
+    });
+  }
+
+  /** It has not reached the site: it waits. */
+  private async readWaiting(key: string): Promise<void> {
+    this.messages.update((messages) =>
+      messages.map((message) =>
+        message.key === key && message.sending ? { ...message, sending: false, pending: true } : message,
+      ),
+    );
+    await this.readPending();
+  }
+
+  /** The text is there again, before whatever was typed since. Several refusals are told once. */
+  private async giveBack(text: string, reason: unknown): Promise<void> {
+    const form = this.form();
+    const typed = form?.message() ?? '';
+    const since = typed.startsWith(this.returned) ? typed.slice(this.returned.length) : typed;
+    const before = typed.startsWith(this.returned) ? this.returned : '';
+    this.returned = before + (before && '\n') + text;
+    const all = this.returned + (since.trim() && !since.startsWith('\n') ? '\n' : '') + since;
+    if (form) {
+      form.message.set(all);
+    } else {
+      DRAFTS.set(this.draftKey(), all);
+    }
+    if (!this.isTellingRefusal) {
+      this.isTellingRefusal = true;
+      const alert = await CoreDomUtils.instance.showErrorModalDefault(reason, 'addon.messages.messagenotsent', true);
+      await alert?.onDidDismiss();
+      this.isTellingRefusal = false;
+    }
+  }
+
+  private messageSent({ key, message, conversationId, userId }: AddonMessagesSentData): void {
+    const isHere = userId ? userId === this.personId() : conversationId === this.id();
+    if (!isHere) {
+      return;
+    }
+    this.messages.update((messages) => markSent(messages, key, message));
+    this.isOutdated = true;
+    if (conversationId && !this.id()) {
+      this.id.set(conversationId);
+      void ignoreErrors(this.readDetails({}));
+      if (this.isVisible) {
+        this.setPolling();
+      }
+    }
+  }
+
+  private where(): AddonMessagesPlace {
+    return { conversationId: this.id(), userId: this.isGroup() ? undefined : this.personId() };
+  }
+
+  // Messages one by one
+
+  private checkCanDelete(): boolean {
+    const [first] = this.messages();
+    return !!first && !first.sending;
+  }
+
+  protected toggleDelete(): void {
+    this.showDelete.update((shown) => !shown);
+  }
+
+  protected async deleteMessage(message: AddonMessagesShownMessage): Promise<void> {
+    try {
+      await CoreDomUtils.instance.showDeleteConfirm('addon.messages.deletemessageconfirmation');
+    } catch {
+      return;
+    }
+    const before = this.messages();
+    this.deleted.add(message.id);
+    this.messages.update((messages) => messages.filter(({ key }) => key !== message.key));
+    try {
+      if (message.pending) {
+        await AddonMessagesOffline.instance.deleteMessage(this.where(), message.key, this.siteId);
+      } else {
+        await AddonMessages.instance.deleteMessage(message, this.siteId);
+      }
+      this.isOutdated = true;
+      CoreEvents.trigger(AddonMessagesProvider.UPDATE_CONVERSATION_LIST_EVENT, {}, this.siteId);
+    } catch (error) {
+      this.deleted.delete(message.id);
+      this.messages.update((messages) => mergeMessages(messages, before.filter(isOnSite), this.currentUserId));
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.messages.errordeletemessage', true);
+    }
+    if (!this.messages().length) {
+      this.showDelete.set(false);
+    }
+  }
+
+  protected pressed(event: UIEvent): void {
+    const item = (event.target as Element | null)?.closest<HTMLElement>('.addon-message');
+    const message = this.messages().find(({ key }) => key === item?.dataset['key']);
+    if (message) {
+      this.copyMessage(message);
+    }
+  }
+
+  private copyMessage({ text }: AddonMessagesShownMessage): void {
+    void CoreUtils.instance.copyToClipboard(toPlainText(text));
+  }
+
+  // People
+
+  protected async viewInfo(): Promise<void> {
+    const id = this.id();
+    if (!this.isGroup()) {
+      await CoreNavigator.instance.push('CoreUserProfilePage', { userId: this.otherMember()?.id });
+      return;
+    }
+    const { AddonMessagesConversationInfoPage } = await import('../conversation-info/conversation-info');
+    const title = Translate.instance.instant('addon.messages.groupinfo');
+    const userId = await openModal<number>(AddonMessagesConversationInfoPage, { conversationId: id }, title);
+    if (userId) {
+      await (this.panes ?? CoreNavigator.instance).push('AddonMessagesDiscussionPage', { userId });
+    }
+  }
+
+  protected async blockUser(): Promise<void> {
+    const name = CoreTextUtils.instance.escapeHTML(this.otherMember()?.fullname);
+    const question = Translate.instance.instant('addon.messages.blockuserconfirm', { $a: name });
+    try {
+      await CoreDomUtils.instance.showConfirm(
+        question,
+        undefined,
+        Translate.instance.instant('addon.messages.blockuser'),
+      );
+    } catch {
+      return;
+    }
+    await this.change((userId) => AddonMessages.instance.blockContact(userId, this.siteId));
+  }
+
+  protected async unblockUser(): Promise<void> {
+    await this.change((userId) => AddonMessages.instance.unblockContact(userId, this.siteId));
+  }
+
+  protected async createContactRequest(): Promise<void> {
+    await this.change((userId) => AddonMessages.instance.createContactRequest(userId, this.siteId));
+  }
+
+  protected async confirmContactRequest(): Promise<void> {
+    await this.change((userId) => AddonMessages.instance.confirmContactRequest(userId, this.siteId));
+  }
+
+  protected async declineContactRequest(): Promise<void> {
+    await this.change((userId) => AddonMessages.instance.declineContactRequest(userId, this.siteId));
+  }
+
+  /** All who show the other one hear of it, this page too. */
+  private async change(work: (userId: number) => Promise<void>): Promise<void> {
+    this.isBusy.set(true);
+    try {
+      await work(this.otherMember()?.id ?? 0);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorunexpected', true);
+    }
+    this.isBusy.set(false);
+  }
+
+  private hasRequest(by: (userId: number) => boolean): boolean {
+    return !!this.otherMember()?.contactrequests?.some(({ userid }) => by(userid));
+  }
+}
+
+/** The lines of a message, without its markup. */
+function toPlainText(html: string): string {
+  const lines = html.replace(/<br\s*\/?>\s*|<\/(p|div|li|h\d)>\s*(?=<)/gi, '\n');
+  return CoreTextUtils.instance.decodeHTMLEntities(lines).trim();
+}

@@ -1,0 +1,101 @@
+import { Injectable } from '@angular/core';
+import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreSites, CoreSync } from '@/singletons/companions';
+import { makeSingleton } from '@/singletons/singleton';
+import type { AddonMessagesConversation, AddonMessagesMessage } from './messages-records';
+
+/** With whom: in a group its number, else the other one. */
+export interface AddonMessagesPlace {
+  conversationId?: number;
+  userId?: number;
+}
+
+/** What the list shows of a conversation that so far exists only on the device. */
+export type AddonMessagesPartner = Pick<AddonMessagesConversation, 'type' | 'name' | 'imageurl' | 'isfavourite'>;
+
+/** A message that the site doesn't have yet. */
+export interface AddonMessagesUnsentMessage extends AddonMessagesPlace {
+  /** HTML */
+  text: string;
+  conversation: AddonMessagesPartner;
+}
+
+export const MESSAGES_OUTBOX = new CoreOutbox<AddonMessagesUnsentMessage>('AddonMessages');
+
+/** A message that waits, as a conversation shows it. */
+export interface AddonMessagesPendingMessage extends AddonMessagesMessage {
+  pending: true;
+  /** Tells it apart from all others, also once the site has it. */
+  key: string;
+  /** Why the site refused it. */
+  refusal?: string;
+}
+
+/** An offline message as the list of conversations reads it. */
+export interface AddonMessagesOfflineMessage extends AddonMessagesPlace {
+  /** HTML */
+  text: string;
+  /** In milliseconds. */
+  timecreated: number;
+  conversation: AddonMessagesPartner;
+}
+
+/** What is sent in one go, in its order. A person keeps the same one when the conversation gets a number. */
+export function itemOf({ conversationId, userId }: AddonMessagesPlace): string {
+  return userId ? `user#${userId}` : `conversation#${conversationId}`;
+}
+
+let written = 0;
+
+/** @param key Of an earlier try with the same message. */
+export function messageChange(
+  message: AddonMessagesUnsentMessage,
+  key = `${Date.now()}-${++written}`,
+): CoreOutboxChange<AddonMessagesUnsentMessage> & { key: string } {
+  return { item: itemOf(message), key, data: message, about: { written: [message.text] } };
+}
+
+/** What was written and the site lacks. Sites are the current one by default. */
+@Injectable({ providedIn: 'root' })
+export class AddonMessagesOfflineProvider {
+  /** What waits in a conversation, the oldest first. */
+  async getPendingMessages(
+    { conversationId, userId }: AddonMessagesPlace,
+    siteId?: string,
+  ): Promise<AddonMessagesPendingMessage[]> {
+    const me = (await CoreSites.instance.getSite(siteId)).getUserId();
+    return (await MESSAGES_OUTBOX.list(undefined, siteId))
+      .filter(({ data }) => (userId ? data.userId === userId : data.conversationId === conversationId))
+      .map((entry) => readPending(entry, me));
+  }
+
+  /** The last one that waits in each conversation. */
+  async getLastMessages(siteId?: string): Promise<AddonMessagesOfflineMessage[]> {
+    const last = new Map<string, AddonMessagesOfflineMessage>();
+    for (const { item, data, time } of await MESSAGES_OUTBOX.list(undefined, siteId)) {
+      last.set(item, { ...data, timecreated: time });
+    }
+    return [...last.values()];
+  }
+
+  /** The user takes a message back. */
+  async deleteMessage(place: AddonMessagesPlace, key: string, siteId?: string): Promise<void> {
+    const item = itemOf(place);
+    // One that is being sent can't be held back.
+    await CoreSync.instance.waitForSync(MESSAGES_OUTBOX.name, item, siteId);
+    const entry = await MESSAGES_OUTBOX.get(item, key, siteId);
+    if (entry) {
+      await MESSAGES_OUTBOX.remove(entry, siteId);
+    }
+  }
+}
+
+export class AddonMessagesOffline extends makeSingleton(AddonMessagesOfflineProvider) {}
+
+function readPending(
+  { id, key = '', data, time, refusal }: CoreOutboxEntry<AddonMessagesUnsentMessage>,
+  me: number,
+): AddonMessagesPendingMessage {
+  // Below all that a site gives.
+  return { id: -id, key, useridfrom: me, text: data.text, timecreated: time, pending: true, refusal };
+}
