@@ -372,6 +372,15 @@ describe('the check of an address', () => {
     expect(await demo.requests()).toEqual([]);
   });
 
+  it('waits for a site that is busy, and says so when it stays busy', async () => {
+    const busy = { kind: 'overload', retryAfter: 1 } as const;
+    await demo.control({ faults: [{ ...busy, times: 2 }] });
+    expect((await CoreSites.instance.checkSite(demo.url)).siteUrl).toBe(demo.url);
+    await demo.control({ faults: [{ ...busy, times: 0 }] });
+    await expect(CoreSites.instance.checkSite(demo.url)).rejects.toThrow('very busy');
+    await expect(CoreSites.instance.getUserToken(demo.url, 'student', 'school')).rejects.toThrow('very busy');
+  });
+
   it('remembers the web service for the address that it gives back', async () => {
     await demo.control({ settings: { extension: { code: 2 } } });
     const { siteUrl, service, code } = await sites().checkSite(demo.url, 'http://');

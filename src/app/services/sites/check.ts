@@ -3,10 +3,10 @@ import { CoreAjaxError, CoreAjaxWSError, CoreSiteError } from '@/classes/errors'
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteLocalMobileCheck, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { translatedError } from '@/classes/translated-error';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Http, Translate } from '@/singletons/platform';
+import { askPatiently } from '../ws/busy-site';
 import { isUnencrypted } from './encryption';
 import type { CoreSiteCheckResult, CoreSiteTokenResult } from './types';
 
@@ -140,6 +140,9 @@ export class CoreSiteFinder {
     try {
       return await site.getPublicConfig();
     } catch (error) {
+      if (isCritical(error)) {
+        throw error;
+      }
       const isOffered = (error instanceof CoreAjaxError || error instanceof CoreAjaxWSError) && error.available === 1;
       if (!isOffered) {
         return undefined;
@@ -158,7 +161,10 @@ export class CoreSiteFinder {
     let reply: TokenReply | null;
     try {
       reply = await this.askForToken(siteUrl, {});
-    } catch {
+    } catch (error) {
+      if (isCritical(error)) {
+        throw error;
+      }
       throw translatedSiteError('core.cannotconnecttrouble');
     }
     if (reply === null) {
@@ -186,7 +192,9 @@ export class CoreSiteFinder {
     }
     service ||= this.determineService(siteUrl);
 
-    const reply = await ignoreErrors(this.askForToken(siteUrl, { username, password, service }));
+    const reply = await this.askForToken(siteUrl, { username, password, service }).catch((error: unknown) => {
+      throw isCritical(error) ? error : translatedError('core.cannotconnecttrouble');
+    });
     if (!reply) {
       throw translatedError('core.cannotconnecttrouble');
     }
@@ -225,12 +233,12 @@ export class CoreSiteFinder {
   /** Without name and password the site says what is missing, and so that it is there. */
   protected askForToken(siteUrl: string, fields: Record<string, string>): Promise<TokenReply | null> {
     const reply = Http.instance.post<TokenReply | null>(siteUrl + TOKEN_SCRIPT, fields);
-    return firstValueFrom(reply.pipe(timeout(CoreWS.instance.getRequestTimeout())));
+    return askPatiently(() => firstValueFrom(reply.pipe(timeout(CoreWS.instance.getRequestTimeout()))));
   }
 }
 
 function stopWithoutWebServices(error: unknown): void {
-  if (error instanceof CoreSiteError && error.errorcode === WEB_SERVICES_OFF) {
+  if (error instanceof CoreSiteError && (error.critical || error.errorcode === WEB_SERVICES_OFF)) {
     error.critical = true;
     throw error;
   }

@@ -1,6 +1,7 @@
-import { CoreAjaxError, CoreAjaxWSError } from '@/classes/errors';
+import { CoreAjaxError, CoreAjaxWSError, CoreSiteError } from '@/classes/errors';
 import { CoreApp } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
+import { askPatiently } from './busy-site';
 import { sendHTTPRequest } from './http';
 import { CoreWSErrorRecord, isRecord } from './reply';
 import type { CoreWSCallPreSets, CoreWSHttpResponse } from './types';
@@ -27,11 +28,15 @@ export async function performAjax(method: string, data: object, preSets: CoreWSC
 
   let response: CoreWSHttpResponse;
   try {
-    response =
+    response = await askPatiently(() =>
       preSets.noLogin && preSets.useGet
-        ? await sendHTTPRequest(`${url}&args=${encodeURIComponent(JSON.stringify(calls))}`, { method: 'get' })
-        : await sendHTTPRequest(url, { method: 'post', data: calls, serializer: 'json' });
+        ? sendHTTPRequest(`${url}&args=${encodeURIComponent(JSON.stringify(calls))}`, { method: 'get' })
+        : sendHTTPRequest(url, { method: 'post', data: calls, serializer: 'json' }),
+    );
   } catch (error) {
+    if (error instanceof CoreSiteError) {
+      throw error;
+    }
     throw ajaxError('core.serverconnection', isRecord(error) && error.status === 404 ? -1 : 0);
   }
   return checkAjaxReply(response.body, preSets.responseExpected);
