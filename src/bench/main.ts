@@ -7,6 +7,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./course-page'),
   () => import('./courses'),
   () => import('./dashboard'),
+  () => import('./data-entries'),
   () => import('./database'),
   () => import('./files'),
   () => import('./file-rows'),

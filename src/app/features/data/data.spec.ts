@@ -120,11 +120,12 @@ describe('a database', () => {
     it('takes a field by its name, however an editor has written it', () => {
       const field = { id: 7, type: 'text', name: 'Q&A é  <here>' };
       const template = '[[Q&amp;A&nbsp;&eacute; &lt;here&gt;]] [[Q&amp;A]]';
-      const { html, places } = drawList({ listtemplate: template } as AddonModDataRecord, [field], []);
-      expect([html, places]).toEqual(['', []]);
-      const drawn = drawList({ listtemplate: template } as AddonModDataRecord, [field], [{} as AddonModDataEntry]);
-      expect(drawn.places).toMatchObject([{ field }]);
-      expect(drawn.html).toMatch(/ \[\[Q&amp;A\]\]$/);
+      const entry = {
+        approved: true,
+        contents: { 7: { fieldid: 7, content: '<found>' } },
+      } as unknown as AddonModDataEntry;
+      const { html } = drawList({ listtemplate: template } as AddonModDataRecord, [field], [entry]);
+      expect(html).toBe('&lt;found&gt; [[Q&amp;A]]');
     });
 
     it.each([

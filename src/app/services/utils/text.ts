@@ -148,10 +148,14 @@ export class CoreTextUtilsProvider {
 
   /** A link that shows a postal address on a map. */
   buildAddressURL(address: string): SafeUrl {
-    const place = encodeURIComponent(address);
-    const url = CoreApp.instance.isAndroid() ? `geo:0,0?q=${place}` : `${EXTERNAL_SERVICES.maps}?q=${place}`;
     // Everything but the encoded address is our own; without this mark the scheme "geo" would be taken out.
-    return this.sanitizer.bypassSecurityTrustUrl(url);
+    return this.sanitizer.bypassSecurityTrustUrl(this.getMapLink(address));
+  }
+
+  /** The same for text of a site, which is cleaned. */
+  getMapLink(address: string): string {
+    const place = encodeURIComponent(address);
+    return CoreApp.instance.isAndroid() ? `geo:0,0?q=${place}` : `${EXTERNAL_SERVICES.maps}?q=${place}`;
   }
 
   /** Shows a text on a page of its own. */

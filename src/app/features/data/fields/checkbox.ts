@@ -5,7 +5,6 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { CoreTextUtils } from '@/singletons/companions';
 import { AddonModDataFieldComponent } from './field-component';
 import { AddonModDataFieldInputComponent } from './field-input';
 import { choicesOf } from './rules';
@@ -65,9 +64,7 @@ abstract class SeveralChoices extends AddonModDataFieldComponent {
     choicesOf(this.field()).map((choice) => ({ key: choice, value: choice })),
   );
   /** One below the other. */
-  protected readonly lines = computed(() =>
-    CoreTextUtils.instance.escapeHTML(this.content()).replace(/(?:##)+/g, '<br>'),
-  );
+  protected readonly lines = computed(() => this.content().replace(/(?:##)+/g, '<br>'));
 }
 
 /** Any number of choices. */

@@ -1,42 +1,30 @@
-import { Component, OnInit, computed } from '@angular/core';
+import { Component, OnInit } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { AddonModDataFieldComponent } from './field-component';
 import { AddonModDataFieldInputComponent } from './field-input';
 
 /** A day. The device's own picker shows it as the user is used to. */
 @Component({
   selector: 'addon-mod-data-field-date',
-  imports: [
-    AddonModDataFieldInputComponent,
-    CoreFormatDatePipe,
-    IonCheckbox,
-    IonInput,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [AddonModDataFieldInputComponent, IonCheckbox, IonInput, ReactiveFormsModule, TranslatePipe],
   template: `
-    @if (!isShowOrListMode()) {
-      <addon-mod-data-field-input [of]="this" [control]="control()">
-        <ion-input
-          type="date"
-          fill="outline"
-          [formControl]="control()"
-          [placeholder]="'core.date' | translate"
-          [aria-label]="field().name"
-        />
-        @if (mode() === 'search') {
-          <ion-checkbox justify="space-between" [formControl]="control('_z')" (ionChange)="use($event.detail.checked)">
-            {{ 'addon.mod_data.usedate' | translate }}
-          </ion-checkbox>
-        }
-      </addon-mod-data-field-input>
-    } @else if (content()) {
-      <ng-container>{{ milliseconds() | coreFormatDate: 'strftimedate' }}</ng-container>
-    }
+    <addon-mod-data-field-input [of]="this" [control]="control()">
+      <ion-input
+        type="date"
+        fill="outline"
+        [formControl]="control()"
+        [placeholder]="'core.date' | translate"
+        [aria-label]="field().name"
+      />
+      @if (mode() === 'search') {
+        <ion-checkbox justify="space-between" [formControl]="control('_z')" (ionChange)="use($event.detail.checked)">
+          {{ 'addon.mod_data.usedate' | translate }}
+        </ion-checkbox>
+      }
+    </addon-mod-data-field-input>
   `,
   styles: `
     ion-checkbox {
@@ -46,9 +34,6 @@ import { AddonModDataFieldInputComponent } from './field-input';
   `,
 })
 export class AddonModDataFieldDateComponent extends AddonModDataFieldComponent implements OnInit {
-  /** As a text: 0 is a day too. */
-  protected readonly milliseconds = computed(() => `${this.content()}000`);
-
   override ngOnInit(): void {
     super.ngOnInit();
     if (this.mode() === 'search') {

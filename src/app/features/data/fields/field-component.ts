@@ -9,7 +9,7 @@ import type {
 } from '../services/data-records';
 import { controlName, rulesOf } from './rules';
 
-/** The base of what draws the fields of a type, in entries and in forms. */
+/** The base of what draws the fields of a type, in forms, and in entries where it takes more than `getHtml`. */
 @Directive()
 export abstract class AddonModDataFieldComponent implements OnInit {
   readonly mode = input.required<AddonModDataMode>();

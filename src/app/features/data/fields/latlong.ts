@@ -1,12 +1,11 @@
-import { Component, computed } from '@angular/core';
+import { Component } from '@angular/core';
 import { ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreLinkDirective } from '@/directives/link';
 import { CoreGeolocation } from '@/services/geolocation';
-import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
+import { CoreDomUtils } from '@/singletons/companions';
 import { AddonModDataFieldComponent } from './field-component';
 import { AddonModDataFieldInputComponent } from './field-input';
 
@@ -18,15 +17,7 @@ const DECIMALS = 5;
 /** A place on the earth. */
 @Component({
   selector: 'addon-mod-data-field-latlong',
-  imports: [
-    AddonModDataFieldInputComponent,
-    CoreLinkDirective,
-    IonButton,
-    IonIcon,
-    IonInput,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [AddonModDataFieldInputComponent, IonButton, IonIcon, IonInput, ReactiveFormsModule, TranslatePipe],
   template: `
     @switch (mode()) {
       @case ('edit') {
@@ -53,11 +44,6 @@ const DECIMALS = 5;
       @case ('search') {
         <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
       }
-      @default {
-        @if (value()) {
-          <a core-link [href]="getLatLongLink(north(), east())">{{ formatLatLong(north(), east()) }}</a>
-        }
-      }
     }
   `,
   styles: `
@@ -67,8 +53,6 @@ const DECIMALS = 5;
   `,
 })
 export class AddonModDataFieldLatlongComponent extends AddonModDataFieldComponent {
-  protected readonly north = computed(() => Number(this.content()) || 0);
-  protected readonly east = computed(() => Number(this.value()?.content1) || 0);
   protected readonly showGeolocation = 'geolocation' in navigator;
   protected readonly maxLength = LENGTH;
   protected readonly parts = [
@@ -92,15 +76,6 @@ export class AddonModDataFieldLatlongComponent extends AddonModDataFieldComponen
     } finally {
       void loading.dismiss();
     }
-  }
-
-  /** To a map. */
-  protected getLatLongLink(north: number, east: number) {
-    return CoreTextUtils.instance.buildAddressURL(`${north},${east}`);
-  }
-
-  protected formatLatLong(north: number, east: number): string {
-    return `${Math.abs(north)}°${north < 0 ? 'S' : 'N'} ${Math.abs(east)}°${east < 0 ? 'W' : 'E'}`;
   }
 }
 

@@ -8,26 +8,22 @@ import { AddonModDataFieldInputComponent } from './field-input';
 import { choicesOf } from './rules';
 
 const template = `
-  @if (isShowOrListMode()) {
-    <ng-container>{{ content() }}</ng-container>
-  } @else {
-    <addon-mod-data-field-input [of]="this" [control]="control()">
-      <ion-select
-        fill="outline"
-        interface="action-sheet"
-        [formControl]="control()"
-        [placeholder]="'addon.mod_data.menuchoose' | translate"
-        [aria-label]="field().name"
-        [interfaceOptions]="{ header: field().name }"
-        [cancelText]="'core.cancel' | translate"
-      >
-        <ion-select-option value="">{{ 'addon.mod_data.menuchoose' | translate }}</ion-select-option>
-        @for (option of options(); track $index) {
-          <ion-select-option [value]="option">{{ option }}</ion-select-option>
-        }
-      </ion-select>
-    </addon-mod-data-field-input>
-  }
+  <addon-mod-data-field-input [of]="this" [control]="control()">
+    <ion-select
+      fill="outline"
+      interface="action-sheet"
+      [formControl]="control()"
+      [placeholder]="'addon.mod_data.menuchoose' | translate"
+      [aria-label]="field().name"
+      [interfaceOptions]="{ header: field().name }"
+      [cancelText]="'core.cancel' | translate"
+    >
+      <ion-select-option value="">{{ 'addon.mod_data.menuchoose' | translate }}</ion-select-option>
+      @for (option of options(); track $index) {
+        <ion-select-option [value]="option">{{ option }}</ion-select-option>
+      }
+    </ion-select>
+  </addon-mod-data-field-input>
 `;
 
 const imports = [AddonModDataFieldInputComponent, IonSelect, IonSelectOption, ReactiveFormsModule, TranslatePipe];

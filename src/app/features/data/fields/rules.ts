@@ -1,4 +1,5 @@
-import { CoreTextUtils } from '@/singletons/companions';
+import { CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
+import { escapeHTML } from '@/singletons/escape';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { isFileEntry } from '@/services/utils/utils/files';
 import type { AddonModDataContent, AddonModDataCriterion, AddonModDataField } from '../services/data-records';
@@ -16,6 +17,11 @@ export interface AddonModDataFieldRules {
   getValues(content: AddonModDataContent): Record<string, unknown>;
   /** The part that takes the number of the files' draft area. */
   filesPart?: string;
+  /**
+   * What stands in an entry for it, as HTML that can't reach further: most values are nothing but words. Nothing where
+   * that takes a component.
+   */
+  getHtml?(content: AddonModDataContent, field: AddonModDataField): string | undefined;
   /** Whether there is nothing in it. */
   isEmpty(content: AddonModDataContent): boolean;
   /** The controls of the advanced search, with the conditions that it has now. */
@@ -31,6 +37,7 @@ const plain: AddonModDataFieldRules = {
   getControls: (content) => ({ '': content?.content ?? '' }),
   getContent: (controls, former) => ({ ...former, content: text(controls['']) }),
   getValues: ({ content }) => ({ '': content ?? '' }),
+  getHtml: ({ content }) => escapeHTML(content ?? ''),
   isEmpty: ({ content }) => !content?.trim(),
   getSearchControls: (read) => ({ '': text(read('')) }),
   getCriteria: (controls) => (text(controls['']).trim() ? { '': text(controls['']) } : {}),
@@ -46,6 +53,8 @@ const severalChoices: AddonModDataFieldRules = {
   getControls: (content) => ({ '': choicesIn(content) }),
   getContent: (controls, former) => ({ ...former, content: list(controls['']).join(SEPARATOR) }),
   getValues: (content) => ({ '': choicesIn(content) }),
+  // A teacher can give choices markup.
+  getHtml: (content) => (/[<&]/.test(content.content ?? '') ? undefined : choicesIn(content).join('<br>')),
   getSearchControls: (read) => ({ '': list(read('')), _allreq: !!read('_allreq') }),
   getCriteria: (controls) =>
     list(controls['']).length
@@ -77,6 +86,8 @@ const date: AddonModDataFieldRules = {
     const [year, month, day] = partsOf(date.getControls(content)['']) ?? ['', '', ''];
     return { day, month, year };
   },
+  getHtml: ({ content }) =>
+    content ? escapeHTML(CoreTimeUtils.instance.userDate(Number(content) * 1000, 'core.strftimedate')) : '',
   getSearchControls: (read) => {
     const [year, month, day] = ['_y', '_m', '_d'].map((end) => Number(read(end)));
     return { '': toDay(year ? new Date(year, month - 1, day) : new Date()), _z: !!read('_z') };
@@ -96,10 +107,27 @@ const latlong: AddonModDataFieldRules = {
     content1: text(controls['_1']).trim(),
   }),
   getValues: ({ content, content1 }) => ({ 0: content ?? '', 1: content1 ?? '' }),
+  getHtml: ({ content, content1 }) => {
+    const [north, east] = [Number(content) || 0, Number(content1) || 0];
+    const place = `${Math.abs(north)}°${north < 0 ? 'S' : 'N'} ${Math.abs(east)}°${east < 0 ? 'W' : 'E'}`;
+    return `<a href="${escapeHTML(CoreTextUtils.instance.getMapLink(`${north},${east}`))}">${place}</a>`;
+  },
   isEmpty: ({ content, content1 }) => !content?.trim() && !content1?.trim(),
 };
 
-const url: AddonModDataFieldRules = { ...plain, getValues: ({ content }) => ({ 0: content ?? '' }) };
+const url: AddonModDataFieldRules = {
+  ...plain,
+  getValues: ({ content }) => ({ 0: content ?? '' }),
+  getHtml: ({ content, content1 }, { param1, param2 }) => {
+    if (!content) {
+      return '';
+    }
+    const name = escapeHTML(param2 || content1 || content);
+    // People also write addresses as they say them.
+    const address = /^[a-z][a-z0-9+.-]*:/i.test(content) ? content : `http://${content}`;
+    return param1 === '1' ? `<a href="${escapeHTML(address)}">${name}</a>` : name;
+  },
+};
 
 const textarea: AddonModDataFieldRules = {
   ...plain,
@@ -113,6 +141,7 @@ const textarea: AddonModDataFieldRules = {
   }),
   // 1 is HTML. Without a draft area, the files in the text stay.
   getValues: ({ content }) => ({ '': content ?? '', content1: 1, itemid: 0 }),
+  getHtml: undefined,
   isEmpty: ({ content }) => CoreTextUtils.instance.htmlIsBlank(content ?? ''),
 };
 
@@ -121,6 +150,7 @@ const file: AddonModDataFieldRules = {
   getControls: () => ({}),
   getContent: (_controls, former) => ({ ...former, content: nameOf(former.files?.[0]) }),
   getValues: () => ({}),
+  getHtml: undefined,
   filesPart: 'file',
   isEmpty: ({ files }) => !files?.length,
 };
@@ -154,6 +184,12 @@ export const RULES: Readonly<Record<string, AddonModDataFieldRules>> = {
 
 export function rulesOf({ type }: Pick<AddonModDataField, 'type'>): AddonModDataFieldRules {
   return RULES[type] ?? plain;
+}
+
+/** What stands in an entry for a field, unless it takes a component to show it. */
+export function htmlOf(field: AddonModDataField, content: AddonModDataContent | undefined): string | undefined {
+  const { getHtml } = RULES[field.type] ?? {};
+  return getHtml && (content ? getHtml(content, field) : '');
 }
 
 // Names of controls

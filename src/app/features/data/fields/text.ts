@@ -5,27 +5,22 @@ import { AddonModDataFieldComponent } from './field-component';
 import { AddonModDataFieldInputComponent } from './field-input';
 
 const template = `
-  @if (isShowOrListMode()) {
-    <ng-container>{{ content() }}</ng-container>
-  } @else {
-    <addon-mod-data-field-input [of]="this" [control]="control()">
-      <ion-input
-        fill="outline"
-        [type]="type"
-        inputmode="{{ type === 'number' ? 'decimal' : 'text' }}"
-        [formControl]="control()"
-        [placeholder]="field().name"
-        [aria-label]="field().name"
-      />
-    </addon-mod-data-field-input>
-  }
+  <addon-mod-data-field-input [of]="this" [control]="control()">
+    <ion-input
+      fill="outline"
+      [type]="type"
+      [formControl]="control()"
+      [placeholder]="field().name"
+      [aria-label]="field().name"
+    />
+  </addon-mod-data-field-input>
 `;
 
 const imports = [AddonModDataFieldInputComponent, IonInput, ReactiveFormsModule];
 
 @Directive()
 abstract class OneLine extends AddonModDataFieldComponent {
-  protected readonly type: 'text' | 'number' = 'text';
+  protected readonly type: 'text' | 'number' | 'url' = 'text';
 }
 
 /** A line of text. */
@@ -36,4 +31,10 @@ export class AddonModDataFieldTextComponent extends OneLine {}
 @Component({ selector: 'addon-mod-data-field-number', imports, template })
 export class AddonModDataFieldNumberComponent extends OneLine {
   protected override readonly type = 'number';
+}
+
+/** The address of a web page. */
+@Component({ selector: 'addon-mod-data-field-url', imports, template })
+export class AddonModDataFieldUrlComponent extends OneLine {
+  protected override readonly type = 'url';
 }

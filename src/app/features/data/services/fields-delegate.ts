@@ -7,9 +7,12 @@ import { AddonModDataFieldFileComponent } from '../fields/file';
 import { AddonModDataFieldLatlongComponent } from '../fields/latlong';
 import { AddonModDataFieldMenuComponent, AddonModDataFieldRadiobuttonComponent } from '../fields/menu';
 import { AddonModDataFieldPictureComponent } from '../fields/picture';
-import { AddonModDataFieldNumberComponent, AddonModDataFieldTextComponent } from '../fields/text';
+import {
+  AddonModDataFieldNumberComponent,
+  AddonModDataFieldTextComponent,
+  AddonModDataFieldUrlComponent,
+} from '../fields/text';
 import { AddonModDataFieldTextareaComponent } from '../fields/textarea';
-import { AddonModDataFieldUrlComponent } from '../fields/url';
 
 /** Draws one type of fields. Its name is that of the type. */
 export interface AddonModDataFieldHandler extends CoreDelegateHandler {

@@ -1,6 +1,6 @@
 import { escapeHTML } from '@/singletons/escape';
 import { Translate } from '@/singletons/platform';
-import { readName } from '../fields/rules';
+import { htmlOf, readName } from '../fields/rules';
 import type { AddonModDataEntry, AddonModDataField, AddonModDataMode, AddonModDataRecord } from './data-records';
 
 /** What a teacher has named in a template. */
@@ -9,9 +9,10 @@ export interface AddonModDataMarker {
   readonly action?: string;
 }
 
-/** A marker, for one entry where the template is about entries. */
+/** A marker, for one entry where the template is about entries; or what others don't see yet of an entry. */
 export interface AddonModDataPlace extends AddonModDataMarker {
   readonly entry?: AddonModDataEntry;
+  readonly isState?: true;
 }
 
 /** HTML with a mark for each place. It still has to be cleaned; then components take the places. */
@@ -58,21 +59,39 @@ export function drawOne(
   entry?: AddonModDataEntry,
 ): AddonModDataDrawing {
   const own = database[TEMPLATES[mode]];
-  return draw([[own?.trim() ? readTemplate(own, fields) : layOut(fields, mode), entry]]);
+  return draw([[own?.trim() ? readTemplate(own, fields) : layOut(fields, mode), entry]], mode !== 'show');
 }
 
-function draw(templates: readonly (readonly [Template, AddonModDataEntry?])[]): AddonModDataDrawing {
+function draw(templates: readonly (readonly [Template, AddonModDataEntry?])[], isForm = false): AddonModDataDrawing {
   const places: AddonModDataPlace[] = [];
   const html: string[] = [];
+  const add = (place: AddonModDataPlace): void => {
+    html.push(`${OPEN}${places.length}${CLOSE}`);
+    places.push(place);
+  };
   for (const [template, entry] of templates) {
+    let hasState = isForm || !entry || (entry.approved && !entry.hasOffline);
     for (const part of template) {
       if (typeof part === 'string') {
         html.push(part);
-      } else if (part.isInTag) {
-        html.push(escapeHTML((part.field && entry?.contents[part.field.id]?.content) ?? ''));
+        continue;
+      }
+      const { field, action, isInTag } = part;
+      const content = field && entry?.contents[field.id];
+      if (isInTag) {
+        html.push(escapeHTML(content?.content ?? '').replace(MARKS, ' '));
+        continue;
+      }
+      if (!hasState) {
+        // Above all that is shown of the entry.
+        add({ entry, isState: true });
+        hasState = true;
+      }
+      const value = field && !isForm ? htmlOf(field, content) : undefined;
+      if (value === undefined) {
+        add({ field, action, entry });
       } else {
-        html.push(`${OPEN}${places.length}${CLOSE}`);
-        places.push({ ...part, entry });
+        html.push(value.replace(MARKS, ' '));
       }
     }
   }

@@ -112,35 +112,30 @@ export class AddonModDataTemplateComponent {
     }
 
     const shown: CoreTextElementToShow[] = [];
-    const marks = new Set<AddonModDataEntry>();
     for (let text of marked) {
       for (let found; (found = PLACES.exec(text.data));) {
         const mark = text.splitText(found.index);
         text = mark.splitText(found[0].length);
         const place = places[Number(found[1])];
-        const elements = place ? this.getElements(place, marks) : [];
-        shown.push(...elements);
-        mark.replaceWith(...elements.map((element) => element.place));
+        const element = place && this.getElement(place);
+        if (element) {
+          shown.push(element);
+          mark.replaceWith(element.place);
+        } else {
+          mark.remove();
+        }
       }
     }
     return shown;
   }
 
-  /** Above the first thing that is shown of an entry stands what others don't see of it yet. */
-  private getElements(place: AddonModDataPlace, marked: Set<AddonModDataEntry>): CoreTextElementToShow[] {
-    const { entry } = place;
-    const element = this.getElement(place);
-    if (!entry || marked.has(entry) || this.mode() === 'edit' || (!entry.hasOffline && entry.approved)) {
-      return element ? [element] : [];
-    }
-    marked.add(entry);
-    const state = { place: makePlace('addon-mod-data-entry-state'), component: AddonModDataEntryStateComponent };
-    return [{ ...state, inputs: { entry } }, ...(element ? [element] : [])];
-  }
-
-  private getElement({ field, action, entry }: AddonModDataPlace): CoreTextElementToShow | undefined {
+  private getElement({ field, action, entry, isState }: AddonModDataPlace): CoreTextElementToShow | undefined {
     const mode = this.mode();
     const database = this.database();
+    if (isState) {
+      const place = makePlace('addon-mod-data-entry-state');
+      return { place, component: AddonModDataEntryStateComponent, inputs: { entry } };
+    }
     if (field) {
       return {
         place: makePlace('addon-mod-data-field-plugin'),
