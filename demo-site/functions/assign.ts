@@ -375,7 +375,7 @@ function lastAttempt(call: Call, assign: Activity, person: Person) {
     ...(shown && { [team ? 'teamsubmission' : 'submission']: shown }),
     submissiongroup: group?.id ?? null,
     submissiongroupmemberswhoneedtosubmit: missing.map((id) =>
-      blind && grades ? blindId(assign, world.accounts.byId(id)!) : id,
+      blind ? blindId(assign, world.accounts.byId(id)!) : id,
     ),
     submissionsenabled: true,
     locked: !!work?.locked,
