@@ -370,7 +370,6 @@ function lastAttempt(call: Call, assign: Activity, person: Person) {
     everybodySubmits && group && attempt?.finishedBy.size
       ? [...group.members].filter((id) => !attempt.finishedBy.has(id) && attempt.status === 'draft')
       : [];
-  const grades = teaches(call, assign);
   return {
     ...(shown && { [team ? 'teamsubmission' : 'submission']: shown }),
     submissiongroup: group?.id ?? null,
