@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { back, control, elsewhere, screen, signInAt, startSignedIn } from './steps.ts';
+import { back, control, elsewhere, signInAt, startSignedIn } from './steps.ts';
 
 test.use({ permissions: ['notifications'] });
 
