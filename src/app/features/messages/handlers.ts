@@ -1,3 +1,4 @@
+import type { CoreContentLinksHandler, CorePageStack } from '@/core/content-links/services/delegate';
 import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@/core/mainmenu/services/mainmenu-delegate';
 import type { CoreSettingsHandler } from '@/core/settings/services/settings-delegate';
 import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
@@ -64,6 +65,36 @@ export const messageToPerson: CoreUserProfileHandler = {
     action: (_event, { id }) => CoreNavigator.instance.push('AddonMessagesDiscussionPage', { userId: id }),
   }),
 };
+
+/** What leads to a conversation, or to those who would like to be contacts: notifications do. */
+export const messagesLinks: CoreContentLinksHandler = {
+  name: 'AddonMessages',
+  handles: (url) => /\/message\/(index\.php|pendingcontactrequests\.php|\?|$)/.test(url),
+  isEnabled: async (siteId) => {
+    const site = await CoreSites.instance.getSite(siteId);
+    return site.canUseAdvancedFeature('messaging') && !site.isFeatureDisabled('CoreMainMenuDelegate_AddonMessages');
+  },
+  getActions: (_siteIds, url, { convid, id, user2 }) => [
+    {
+      action: (siteId, pages) => {
+        const userId = Number(id ?? user2) || undefined;
+        const conversationId = Number(convid) || undefined;
+        if (userId || conversationId) {
+          return pages.push('AddonMessagesDiscussionPage', { conversationId, userId });
+        }
+        return url.includes('pendingcontactrequests')
+          ? pages.push('AddonMessagesContactsPage', { tab: 'requests' })
+          : openList(siteId, pages);
+      },
+    },
+  ],
+};
+
+async function openList(siteId: string | undefined, pages: CorePageStack): Promise<void> {
+  const site = await CoreSites.instance.getSite(siteId);
+  const hasConversationsThere = site.wsAvailable('core_message_get_conversations');
+  await pages.push(hasConversationsThere ? 'AddonMessagesGroupConversationsPage' : 'AddonMessagesIndexPage');
+}
 
 /** Sends what was written without a network. */
 export const messagesSync = outboxJob(

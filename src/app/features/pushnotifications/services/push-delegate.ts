@@ -1,7 +1,9 @@
 import { Injectable } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
-import { CoreSites } from '@/singletons/companions';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import type { AddonPushNotification } from './notification';
+
+const LIST = 'AddonNotificationsListPage';
 
 /** Opens what a notification is about, where its address alone isn't enough. */
 export interface AddonPushNotificationsClickHandler {
@@ -49,9 +51,11 @@ export class AddonPushNotificationsDelegate {
     }
     const { CoreContentLinksHelper } = await import('@/core/content-links/services/helper');
     const isOpen = !!contextUrl && (await CoreContentLinksHelper.instance.openInSite(contextUrl, siteId));
-    if (!isOpen && !CoreSites.instance.isCurrentSite(siteId)) {
+    if (!isOpen) {
+      // The whole message is in the list of all.
+      const list = CoreNavigator.instance.hasPage(LIST) ? LIST : '';
       const { CoreLoginHelper } = await import('@/core/login/services/helper');
-      await CoreLoginHelper.instance.redirect('', undefined, siteId);
+      await CoreLoginHelper.instance.redirect(list, undefined, siteId);
     }
   }
 }

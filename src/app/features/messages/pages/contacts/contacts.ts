@@ -1,4 +1,4 @@
-import { Component, computed, signal, viewChild } from '@angular/core';
+import { Component, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -38,13 +38,16 @@ type Tab = 'contacts' | 'requests';
   templateUrl: './contacts.html',
 })
 export class AddonMessagesContactsPage {
+  /** "requests": begins with those who wait for an answer. */
+  readonly tab = input<string>();
+
   protected readonly contactRequestsCount = signal(0);
 
-  private readonly tab = signal<Tab>('contacts');
+  private readonly selectedTab = signal<Tab>('contacts');
   private readonly contacts = viewChild(AddonMessagesConfirmedContactsComponent);
   private readonly requests = viewChild(AddonMessagesContactRequestsComponent);
   /** The list that is to be seen. */
-  protected readonly open = computed(() => (this.tab() === 'contacts' ? this.contacts() : this.requests()));
+  protected readonly open = computed(() => (this.selectedTab() === 'contacts' ? this.contacts() : this.requests()));
 
   private readonly panes = viewChild.required(CoreSplitViewComponent);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
@@ -70,7 +73,7 @@ export class AddonMessagesContactsPage {
   }
 
   protected tabSelected(tab: Tab): void {
-    this.tab.set(tab);
+    this.selectedTab.set(tab);
     this.selectUser(tab);
   }
 

@@ -12,6 +12,7 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -37,6 +38,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLongPressDirective } from '@/directives/long-press';
 import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreReadingPlaceDirective } from '@/directives/reading-place';
+import { AddonPushNotificationsDelegate } from '@/features/pushnotifications';
 import { CoreUser } from '@/features/user';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -249,6 +251,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
         void ignoreErrors(this.readDetails({}));
       }
     });
+    inject(AddonPushNotificationsDelegate)
+      .notifications.pipe(takeUntilDestroyed())
+      .subscribe(() => this.isVisible && void ignoreErrors(this.fetchMessages()));
     // It belongs to no site.
     const keyboard = CoreEvents.on(CoreEvents.KEYBOARD_CHANGE, () => this.place()?.keep());
     this.destroyRef.onDestroy(() => keyboard.off());
