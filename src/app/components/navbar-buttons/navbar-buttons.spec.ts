@@ -32,16 +32,20 @@ class Activity {
       <core-navbar-buttons><button>Filter</button></core-navbar-buttons>
       <app-activity />
     </core-loading>
+    @if (searchable()) {
+      <core-navbar-buttons><button>Search</button></core-navbar-buttons>
+    }
   `,
 })
 class Host {
   readonly loaded = signal(false);
+  readonly searchable = signal(false);
 }
 
 describe('buttons of a part of a page', () => {
   setUpClient();
 
-  async function open(): Promise<{ bar: HTMLElement; activity: Activity; reload: () => Promise<void> }> {
+  async function open() {
     const fixture = TestBed.createComponent(Host);
     document.body.append(fixture.nativeElement);
     onTestFinished(() => fixture.destroy());
@@ -55,7 +59,8 @@ describe('buttons of a part of a page', () => {
       fixture.componentInstance.loaded.set(true);
       await fixture.whenStable();
     };
-    return { bar: fixture.nativeElement.querySelector('ion-toolbar'), activity, reload };
+    const bar: HTMLElement = fixture.nativeElement.querySelector('ion-toolbar');
+    return { bar, activity, host: fixture.componentInstance, reload };
   }
 
   it('stand in the header bar, also when that part had to wait for its data, and when it is loaded again', async () => {
@@ -64,6 +69,14 @@ describe('buttons of a part of a page', () => {
     expect(shown()).toBe(2);
     await reload();
     expect(shown()).toBe(2);
+  });
+
+  it('that come later stand before the menu', async () => {
+    const { bar, host } = await open();
+    host.searchable.set(true);
+    const buttons = () => [...bar.querySelectorAll('core-context-menu ion-button, button')];
+    await eventually(() => expect(buttons()).toHaveLength(3));
+    expect(buttons()[0].textContent).toBe('Search');
   });
 
   it('work that ends late closes its own menu, not the one that was opened since', async () => {

@@ -23,8 +23,8 @@ export class CoreNavbarButtonsComponent implements OnDestroy {
       // A part that waits for its data is not in the page yet.
       if (bar || this.element.isConnected) {
         placing.destroy();
-        // Ionic's own `prepend` fails on a bar that it has not drawn yet.
-        bar?.insertBefore(this.buttons().nativeElement, bar.firstChild);
+        // Ionic's own `prepend` fails on a bar that it has not drawn yet, and its `firstChild` knows only some of them.
+        bar?.insertBefore(this.buttons().nativeElement, bar.querySelector(':scope > *'));
       }
     });
   }
