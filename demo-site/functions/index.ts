@@ -7,6 +7,7 @@ import './blog.ts';
 import './book.ts';
 import './calendar.ts';
 import './choice.ts';
+import './chat.ts';
 import './comments.ts';
 import './competencies.ts';
 import './completion.ts';

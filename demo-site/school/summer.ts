@@ -69,7 +69,7 @@ export function summerCourse(now: number): CoursePlan {
         summary: '<p>Nobody knows the sea alone.</p>',
         activities: [
           ...from(2100, forums(now)),
-          ...from(2110, chats()),
+          ...from(2110, chats(now)),
           ...from(2120, wikis()),
           ...from(2130, glossaries()),
           ...from(2140, databases(now)),
