@@ -12,6 +12,7 @@ export { AddonModFeedbackModule } from './feedback/feedback.module';
 export { AddonModForumModule } from './forum/forum.module';
 export { AddonModBookModule } from './book/book.module';
 export { AddonModFolderModule } from './folder/folder.module';
+export { AddonModChatModule } from './chat/chat.module';
 export { AddonModGlossaryModule } from './glossary/glossary.module';
 export { AddonModH5PActivityModule } from './h5pactivity/h5pactivity.module';
 export { AddonModImscpModule } from './imscp/imscp.module';

@@ -30,9 +30,7 @@ export function unformatFloat(localeFloat: unknown, strict?: boolean): number | 
   if (text === '') {
     return '';
   }
-  // Some keyboards of phones have only a comma, whatever the language.
-  const separator = text.includes(decimalSeparator()) ? decimalSeparator() : ',';
-  const standard = text.replace(separator, '.');
+  const standard = text.replace(decimalSeparator(), '.');
   const parsed = parseFloat(standard);
   return strict && (!Number.isFinite(parsed) || Number(standard) !== parsed) ? false : parsed;
 }

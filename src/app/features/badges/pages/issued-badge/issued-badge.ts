@@ -8,7 +8,6 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
@@ -48,7 +47,6 @@ interface Contents {
 @Component({
   selector: 'page-addon-badges-issued-badge',
   imports: [
-    CoreEmptyBoxComponent,
     CoreExternalContentDirective,
     CoreFormatDatePipe,
     CoreFormatTextDirective,
@@ -93,9 +91,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
   protected readonly groups = computed(() => {
     const { recipient, badge } = this.contents.data() ?? {};
     const rows: Row[] = [{ label: 'core.name', text: recipient }];
-    return badge
-      ? [...(recipient ? [{ title: 'addon.badges.recipientdetails', rows }] : []), ...this.groupsOf(badge)]
-      : [];
+    return [...(recipient ? [{ title: 'addon.badges.recipientdetails', rows }] : []), ...this.groupsOf(badge)];
   });
 
   ngOnInit(): void {

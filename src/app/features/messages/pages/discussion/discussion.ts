@@ -123,7 +123,7 @@ interface Details {
     TranslatePipe,
   ],
   templateUrl: './discussion.html',
-  styleUrl: './discussion.css',
+  styleUrls: ['../../../../components/message-bubbles/message-bubbles.css', './discussion.css'],
 })
 export class AddonMessagesDiscussionPage implements OnInit {
   /** One of these two is there. */

@@ -1,0 +1,85 @@
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { AddonModChat } from './services/chat';
+import { AddonModChatHelper } from './services/chat-helper';
+import { AddonModChatPeopleBook } from './services/chat-people';
+import type { AddonModChatMessage, AddonModChatRow } from './services/chat-records';
+
+const COURSE = 20;
+const ME = 3;
+
+const names = new Map([
+  [ME, 'Maya'],
+  [4, 'Daniel'],
+  [8, 'Lena'],
+]);
+
+describe('the messages of a chat', () => {
+  setUpClient();
+
+  const people = (id: number) => ({ id, fullname: names.get(id) ?? String(id) });
+  const noon = new Date(2027, 0, 2, 12).getTime() / 1000;
+  const said = (id: number, userid: number, message = 'Hi', more: Partial<AddonModChatMessage> = {}) => ({
+    id,
+    userid,
+    message,
+    timestamp: noon + id,
+    system: false,
+    beep: '',
+    ...more,
+  });
+  const format = (messages: AddonModChatMessage[], shown?: readonly AddonModChatRow[]) =>
+    AddonModChatHelper.instance.formatMessages(messages, ME, people, shown);
+
+  it('stand together when one person says several, until a notice or a new day', () => {
+    const rows = format([
+      said(1, 4),
+      said(2, 4),
+      said(3, 4, 'enter', { system: true }),
+      said(4, 4),
+      said(5, 8),
+      said(6, 8, 'Hi', { timestamp: noon + 86400 }),
+    ]);
+    const signs = rows.map(
+      (row) => `${row.showDate ? 'd' : ''}${row.showUserData ? 'u' : ''}${row.showTail ? 't' : ''}`,
+    );
+    expect(signs).toEqual(['du', 't', '', 'ut', 'ut', 'dut']);
+  });
+
+  it('stand there once and in order, also those of one second, and those that came late', () => {
+    const first = format([said(1, 4), said(4, 8)]);
+    const same = { timestamp: noon + 4 };
+    const rows = format([said(4, 8), said(5, 4, 'Hi', same), said(3, 4)], first);
+    expect(rows.map(({ id }) => id)).toEqual([1, 3, 4, 5]);
+    // What doesn't change isn't drawn again.
+    expect(format([said(5, 4, 'Hi', same)], rows)).toBe(rows);
+    expect(format([said(9, 8)], rows)[0]).toBe(rows[0]);
+  });
+
+  it.each([
+    ['enter', said(1, 4, 'enter', { system: true }), 'messageenter', 'Daniel'],
+    ['exit', said(1, 99, 'exit', { system: true }), 'messageexit', '99'],
+    ['a beep to all', said(1, 4, 'beep all', { beep: 'all' }), 'messagebeepseveryone', 'Daniel'],
+    ['a beep to me', said(1, 4, 'beep 3', { beep: '3' }), 'messagebeepsyou', 'Daniel'],
+    ['my beep', said(1, ME, 'beep 8', { beep: '8' }), 'messageyoubeep', 'Lena'],
+    ['a beep between two others', said(1, 4, 'beep 8', { beep: '8' }), undefined, undefined],
+  ])('say what happened: %s', (_kind, message, text, name) => {
+    const [row] = format([message]);
+    expect(row?.notice).toEqual(text && expect.objectContaining({ text: `addon.mod_chat.${text}`, name }));
+  });
+});
+
+describe('past sessions of a chat', () => {
+  setUpClient();
+
+  it('name also who has left the course or the school, as far as anybody knows', async () => {
+    await signIn(demoSite());
+    const { id } = await AddonModChat.instance.getChat(COURSE, 2110);
+    const sessions = await AddonModChat.instance.getSessions(id, 0, false, { cmId: 2110 });
+    const people = new AddonModChatPeopleBook(() => COURSE);
+    const ids = sessions.flatMap(({ sessionusers }) => sessionusers.map(({ userid }) => userid));
+    await people.find(ids);
+    expect(ids.map((one) => people.get(one).fullname)).toEqual(expect.arrayContaining(['Ravi Kapoor', '34']));
+  });
+});

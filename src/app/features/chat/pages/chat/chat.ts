@@ -1,0 +1,265 @@
+import { Component, DestroyRef, OnInit, inject, input, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreWSError } from '@/classes/errors';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
+import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
+import { CoreReadingPlaceDirective } from '@/directives/reading-place';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { CoreApp, CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
+import { openLateralModal } from '@/singletons/lateral-modal';
+import { CoreLogger } from '@/singletons/logger';
+import { idParam } from '@/singletons/params';
+import { Network, Translate } from '@/singletons/platform';
+import { whileVisible } from '@/singletons/while-visible';
+import { AddonModChatMessagesComponent } from '../../components/messages/messages';
+import { AddonModChat, AddonModChatProvider } from '../../services/chat';
+import { AddonModChatHelper } from '../../services/chat-helper';
+import { AddonModChatPeopleBook, peopleIn } from '../../services/chat-people';
+import type { AddonModChatRow, AddonModChatUser } from '../../services/chat-records';
+
+/** With what the panel of users closes. */
+export interface AddonModChatUsersResult {
+  talkTo?: string;
+  beepTo?: number;
+  users?: AddonModChatUser[];
+}
+
+/** After so many rounds without an answer the user is told that nothing comes any more. */
+const PATIENCE = 3;
+
+/** The room of a chat: what is said in it while it is open. */
+@Component({
+  selector: 'page-addon-mod-chat-chat',
+  imports: [
+    AddonModChatMessagesComponent,
+    CoreEmptyBoxComponent,
+    CoreLoadFailureComponent,
+    CoreLoadingComponent,
+    CorePageHeaderComponent,
+    CoreReadingPlaceDirective,
+    CoreSendMessageFormComponent,
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonIcon,
+    TranslatePipe,
+  ],
+  templateUrl: './chat.html',
+  styleUrl: './chat.css',
+})
+export class AddonModChatChatPage implements OnInit {
+  readonly chatId = input.required({ transform: idParam });
+  readonly courseId = input.required({ transform: idParam });
+  readonly cmId = input.required({ transform: idParam });
+
+  protected readonly title = signal('');
+  protected readonly messages = signal<readonly AddonModChatRow[]>([]);
+  protected readonly newMessage = signal('');
+  protected readonly sending = signal(false);
+  protected readonly loaded = signal(false);
+  protected readonly failure = signal<unknown>(undefined);
+  protected readonly isOnline = signal(CoreApp.instance.isOnline());
+  /** Ends it; missing while the room asks for nothing. */
+  protected readonly polling = signal<(() => void) | undefined>(undefined);
+  protected readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
+
+  private sessionId = '';
+  private readonly people = new AddonModChatPeopleBook(() => this.courseId());
+  /** Rounds that failed one after the other. */
+  private failures = 0;
+  /** The last round: they don't overlap. */
+  private round: Promise<void> = Promise.resolve();
+  /** What came back into the bar, since nobody knew whether it had arrived. */
+  private returned = '';
+  private isActive = false;
+
+  private readonly place = viewChild(CoreReadingPlaceDirective);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly logger = CoreLogger.getInstance('AddonModChatChatPage');
+
+  constructor() {
+    const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
+    this.destroyRef.onDestroy(() => {
+      changes.unsubscribe();
+      this.stopPolling();
+    });
+  }
+
+  ngOnInit(): void {
+    void this.enter();
+    void this.readTitle();
+  }
+
+  ionViewDidEnter(): void {
+    this.isActive = true;
+    this.startPolling();
+  }
+
+  ionViewWillLeave(): void {
+    this.isActive = false;
+    CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'chat' });
+    this.stopPolling();
+  }
+
+  /** The first load, and another try after it failed. */
+  protected async enter(): Promise<void> {
+    this.failure.set(undefined);
+    this.loaded.set(false);
+    try {
+      await this.loginUser();
+      await this.fetchMessages();
+    } catch (error) {
+      this.failure.set(error);
+    }
+    this.loaded.set(true);
+  }
+
+  protected async reconnect(): Promise<void> {
+    const loading = await CoreDomUtils.instance.showModalLoading();
+    try {
+      await this.loginUser();
+      await this.fetchMessages();
+      this.startPolling();
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  /** A message, or a beep, which has no text. */
+  protected async sendMessage(text: string, beep = ''): Promise<void> {
+    this.sending.set(true);
+    const before = new Set(this.messages().map(({ id }) => id));
+    try {
+      await this.inRoom(() => AddonModChat.instance.sendMessage(this.sessionId, text, beep));
+      this.place()?.scrollToEnd();
+      await ignoreErrors(this.fetchMessages());
+    } catch (error) {
+      // Only the answer may have got lost.
+      const mayHaveArrived = !isWebServiceError(error) && (await promiseWorks(this.fetchMessages()));
+      if (!mayHaveArrived || !this.findOwn(text, before)) {
+        this.newMessage.update((written) => [text, written].filter(Boolean).join(' '));
+        this.returned = isWebServiceError(error) ? '' : text;
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
+      }
+    } finally {
+      this.sending.set(false);
+    }
+  }
+
+  protected async showChatUsers(): Promise<void> {
+    const { AddonModChatUsersPage } = await import('../users/users');
+    const result = await openLateralModal<AddonModChatUsersResult>(
+      AddonModChatUsersPage,
+      { sessionId: this.sessionId, cmId: this.cmId() },
+      Translate.instance.instant('addon.mod_chat.currentusers'),
+    );
+    this.people.add(result?.users ?? []);
+    if (result?.talkTo) {
+      const start: string = Translate.instance.instant('addon.mod_chat.talkto', { $a: result.talkTo });
+      this.newMessage.update((text) => `${start} ${text}`);
+    }
+    if (result?.beepTo) {
+      await this.sendMessage('', String(result.beepTo));
+    }
+  }
+
+  private async loginUser(): Promise<void> {
+    this.sessionId = await AddonModChat.instance.loginUser(this.chatId());
+  }
+
+  private startPolling(): void {
+    if (this.isActive && !this.polling() && !this.destroyRef.destroyed) {
+      this.failures = 0;
+      this.polling.set(whileVisible(AddonModChatProvider.POLL_INTERVAL, () => this.fetchMessagesInterval()));
+    }
+  }
+
+  private stopPolling(): void {
+    if (this.polling()) {
+      this.logger.debug('Cancelling polling for messages');
+      this.polling()?.();
+      this.polling.set(undefined);
+    }
+  }
+
+  private async fetchMessagesInterval(): Promise<void> {
+    if (!this.sessionId || this.failure()) {
+      return;
+    }
+    try {
+      await this.fetchMessages();
+      this.failures = 0;
+    } catch (error) {
+      if (CoreApp.instance.isOnline() && (isWebServiceError(error) || ++this.failures >= PATIENCE)) {
+        this.stopPolling();
+      }
+    }
+  }
+
+  /** Brings the list up to date with the room. */
+  private fetchMessages(): Promise<void> {
+    this.round = this.round.catch(() => undefined).then(() => this.readMessages());
+    return this.round;
+  }
+
+  private async readMessages(): Promise<void> {
+    // The site counts whole seconds: something may have been said later in the same one.
+    const since = Math.max(0, (this.messages().at(-1)?.timestamp ?? 0) - 1);
+    const read = await this.inRoom(() => AddonModChat.instance.getLatestMessages(this.sessionId, since));
+    const shown = new Set(this.messages().map(({ id }) => id));
+    const messages = read.filter(({ id }) => !shown.has(id));
+    if (!messages.length) {
+      return;
+    }
+    const people = peopleIn(messages);
+    if (people.some((id) => id && !this.people.has(id))) {
+      const answer = await ignoreErrors(AddonModChat.instance.getChatUsers(this.sessionId));
+      this.people.add(answer?.users ?? []);
+      await this.people.find(people);
+    }
+    this.messages.update((rows) =>
+      AddonModChatHelper.instance.formatMessages(messages, this.currentUserId, this.people.get, rows),
+    );
+    if (this.returned && this.findOwn(this.returned, shown)) {
+      // It had arrived after all.
+      this.newMessage.update((text) => (text === this.returned ? '' : text));
+      this.returned = '';
+    }
+  }
+
+  /** The site forgets who was away for long. Who comes back enters again. */
+  private async inRoom<Result>(work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof CoreWSError) || error.errorcode !== 'notlogged') {
+        throw error;
+      }
+      await this.loginUser();
+      return work();
+    }
+  }
+
+  private findOwn(text: string, before: ReadonlySet<number>): boolean {
+    const words = (html: string): string => CoreTextUtils.instance.cleanTags(html, true).trim();
+    return this.messages().some(
+      ({ id, userid, message }) => userid === this.currentUserId && !before.has(id) && words(message) === text.trim(),
+    );
+  }
+
+  private async readTitle(): Promise<void> {
+    const chat = await ignoreErrors(AddonModChat.instance.getChat(this.courseId(), this.cmId()));
+    this.title.set(chat?.name ?? '');
+  }
+}
