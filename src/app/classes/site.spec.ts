@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
 import { SITE_SCHEMA } from '@/services/sites/database';
-import { CoreApp, CoreWS } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { demoSite, DemoSite } from '@testing/demo-site';
@@ -368,6 +368,15 @@ describe('CoreSite', () => {
     expect([await size(4), await size()]).toEqual([null, await site.getTotalUsage()]);
     await site.deleteComponentFromCache('quiz');
     expect(await site.getTotalUsage()).toBe(0);
+  });
+
+  it('reports an ended session also when a file is uploaded', async () => {
+    const file = await CoreFile.instance.writeFile('tmp/essay.txt', 'tides');
+    const ended = vi.fn();
+    CoreEvents.on(CoreEvents.SESSION_EXPIRED, ended, site.id);
+    await demo.control({ removeTokens: 'student' });
+    await expect(site.uploadFile(file.toURL(), {})).rejects.toThrow('session has ended');
+    expect(ended).toHaveBeenCalled();
   });
 
   it('keeps nothing of a site that forbids offline use', async () => {

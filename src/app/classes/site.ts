@@ -7,8 +7,9 @@ import type {
 import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
 import { CoreDB, CoreFile, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
-import { CoreError } from './errors';
+import { CoreError, CoreWSError } from './errors';
 import { CoreSiteCache } from './site/cache';
 import { CoreSiteChecks } from './site/checks';
 import { CoreSiteLinks } from './site/links';
@@ -328,14 +329,24 @@ export class CoreSite {
   }
 
   /** Uploads one file into a draft area. */
-  uploadFile(
+  async uploadFile(
     filePath: string,
     options: CoreWSUploadOptions,
     onProgress?: CoreWSProgressCallback,
   ): Promise<CoreWSUploadedFile> {
     const preSets = { siteUrl: this.siteUrl, wsToken: this.token ?? '' };
     const target = { ...options, fileArea: options.fileArea || 'draft' };
-    return CoreWS.instance.uploadFile(filePath, target, preSets, onProgress);
+    try {
+      return await CoreWS.instance.uploadFile(filePath, target, preSets, onProgress);
+    } catch (error) {
+      if (error instanceof CoreWSError && error.errorcode === 'invalidtoken') {
+        // As for any other request: the user signs in again, and hears why in the app's own words.
+        CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, this.id);
+        const { message } = translatedError('core.lostconnection');
+        throw new CoreWSError({ errorcode: 'invalidtoken', message });
+      }
+      throw error;
+    }
   }
 
   // Cached answers

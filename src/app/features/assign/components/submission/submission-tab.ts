@@ -102,7 +102,12 @@ export class AddonModAssignSubmissionTabComponent {
   /** Begins the new attempt with what the last one held. */
   protected copyPrevious(): Promise<void> {
     return this.tellSite(async () => {
-      await AddonModAssign.instance.copyPreviousAttempt(this.assign().id);
+      const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
+      try {
+        await AddonModAssign.instance.copyPreviousAttempt(this.assign().id);
+      } finally {
+        await loading.dismiss();
+      }
     });
   }
 
