@@ -2,6 +2,7 @@ import { Component, ComponentRef, DestroyRef, ElementRef, OnInit, inject, input,
 import { ActivatedRoute, Router } from '@angular/router';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import type { CoreOpenPage, CorePageParams } from '@/services/navigator';
+import { LIST_UNCOVERED } from '@/services/page-returns';
 import { CorePageStacks } from '@/services/page-stacks';
 import { CoreNavigator } from '@/singletons/companions';
 import { CoreSplitViewPlaceholderPage } from './placeholder';
@@ -105,6 +106,9 @@ export class CoreSplitViewComponent implements OnInit {
     const list = this.getMasterPath();
     const isEmpty = enteringView.ref.instance instanceof CoreSplitViewPlaceholderPage;
     const openedWithList = !this.detail && !isEmpty;
+    if (isEmpty && this.hasDetail() && !this.isOn()) {
+      this.element.closest('ion-router-outlet > *')?.dispatchEvent(new CustomEvent(LIST_UNCOVERED));
+    }
     this.detail = enteringView.element;
     this.hasDetail.set(!isEmpty);
     this.openPage.set(isEmpty ? undefined : CoreNavigator.instance.findPage(enteringView.url));

@@ -1,12 +1,13 @@
 import { DestroyRef, inject, signal } from '@angular/core';
 import { CoreDomUtils } from '@/singletons/companions';
+import { onReturnToPage } from '../page-returns';
 import { readKnownFirst } from './known-first';
 import type { CoreReadOptions } from './reading-strategy';
 
 /**
  * What a screen reads of a site, and shows as a whole. A field of it: it needs the injection context. Only the answer to
  * its latest question counts. Where there is nothing to show, `core-load-failure` says why with `failure`; over what is
- * shown already, a failure opens a dialog.
+ * shown already, a failure opens a dialog. When the user comes back to the page, what is no longer fresh is read again.
  */
 export class CoreScreenData<Data> {
   /** Missing until it could be had. */
@@ -16,7 +17,10 @@ export class CoreScreenData<Data> {
   /** Why there is no data. */
   readonly failure = signal<unknown>(undefined);
 
-  private lastLoad = 0;
+  /** The site is being asked: what is shown may be old. */
+  readonly isAsking = signal(false);
+
+  private latest?: Promise<void>;
   private isClosed = false;
 
   /** @param defaultMessage The key of a text for errors that don't say anything. */
@@ -25,6 +29,12 @@ export class CoreScreenData<Data> {
     private readonly defaultMessage: string,
   ) {
     inject(DestroyRef).onDestroy(() => (this.isClosed = true));
+    onReturnToPage(() => {
+      // What nobody has asked for yet isn't read either, such as the results of a search.
+      if (this.isLoaded()) {
+        void this.load((isLatest) => this.renew(isLatest), ignore);
+      }
+    });
   }
 
   /**
@@ -39,7 +49,7 @@ export class CoreScreenData<Data> {
       }
       return this.read(options);
     };
-    return this.load((show) => readKnownFirst(read, show));
+    return this.load((isLatest) => readKnownFirst(read, (data) => isLatest() && this.show(data)));
   }
 
   /** After a failure, with the spinner that tells so. */
@@ -50,15 +60,12 @@ export class CoreScreenData<Data> {
 
   /** Something has changed, or may have: what the device knew before isn't shown again. */
   reload(): Promise<void> {
-    return this.load(async (show) => show(await this.read({})));
+    return this.load((isLatest) => this.ask(isLatest));
   }
 
   /** The same where nobody has asked for it: what is shown stays, without a word, when there is no answer. */
   reloadQuietly(): Promise<void> {
-    return this.load(
-      async (show) => show(await this.read({})),
-      () => undefined,
-    );
+    return this.load((isLatest) => this.ask(isLatest), ignore);
   }
 
   /** For what the screen was given. */
@@ -81,14 +88,32 @@ export class CoreScreenData<Data> {
     }
   }
 
+  /** What is still fresh comes from the device, and nothing moves on the screen if all is as it was. */
+  protected async renew(isLatest: () => boolean): Promise<void> {
+    const data = await this.read({});
+    if (isLatest() && JSON.stringify(data) !== JSON.stringify(this.data())) {
+      this.show(data);
+    }
+  }
+
+  private async ask(isLatest: () => boolean): Promise<void> {
+    const data = await this.read({});
+    if (isLatest()) {
+      this.show(data);
+    }
+  }
+
+  /** Ends when the latest question has its answer: then the screen shows what is there now. */
   private async load(
-    ask: (show: CoreScreenData<Data>['show']) => Promise<void>,
+    ask: (isLatest: () => boolean) => Promise<void>,
     failed = (error: unknown) => this.tellFailure(error),
   ): Promise<void> {
-    const load = ++this.lastLoad;
-    const isLatest = (): boolean => load === this.lastLoad;
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const isLatest = (): boolean => this.latest === promise;
+    this.latest = promise;
+    this.isAsking.set(true);
     try {
-      await ask((data) => isLatest() && this.show(data));
+      await ask(isLatest);
     } catch (error) {
       if (isLatest()) {
         this.failure.set(error);
@@ -98,5 +123,14 @@ export class CoreScreenData<Data> {
         }
       }
     }
+    if (isLatest()) {
+      this.isAsking.set(false);
+    }
+    resolve(isLatest() ? undefined : this.latest);
+    await promise;
   }
+}
+
+function ignore(): void {
+  // Nobody has asked for it.
 }

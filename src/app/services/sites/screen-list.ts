@@ -15,6 +15,7 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
   readonly loadMoreError = signal(false);
 
   private nextPage = 0;
+  private firstPage?: Page;
 
   /**
    * @param readPage Pages are counted from 0.
@@ -31,8 +32,25 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
   /** The first page takes the place of all that were there. */
   override show(page: Page, nextPage = 1): void {
     super.show(page);
+    this.firstPage = page;
     this.nextPage = nextPage;
     this.loadMoreError.set(false);
+  }
+
+  /** As many pages as are shown, so that the user keeps the place; none but the first if that is as it was. */
+  protected override async renew(isLatest: () => boolean): Promise<void> {
+    const count = this.nextPage;
+    const first = await this.readPage(0, {});
+    if (!isLatest() || JSON.stringify(first) === JSON.stringify(this.firstPage)) {
+      return;
+    }
+    const others = Array.from({ length: Math.max(0, count - 1) }, (_, index) => this.readPage(index + 1, {}));
+    const pages = [first, ...(await Promise.all(others))];
+    if (isLatest()) {
+      const items = new Map(pages.flatMap((page) => page.items).map((item) => [this.idOf(item), item]));
+      this.show({ ...pages[pages.length - 1], items: [...items.values()] }, pages.length);
+      this.firstPage = first;
+    }
   }
 
   async loadMore(done: () => void): Promise<void> {

@@ -1,0 +1,31 @@
+import { DestroyRef, ElementRef, afterNextRender, inject } from '@angular/core';
+import { filter, fromEvent, merge } from 'rxjs';
+
+/** Raised on the page of a list when the page that was opened over it has closed. */
+export const LIST_UNCOVERED = 'coreListUncovered';
+
+/**
+ * Calls back each time the user looks at a page again: what covered it has closed, its tab is chosen, or the app comes
+ * back to the screen with it. Call it where the page, or something in it, is made.
+ */
+export function onReturnToPage(callback: () => void): void {
+  const element = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
+  const destroyRef = inject(DestroyRef);
+  if (!element) {
+    return;
+  }
+  afterNextRender(() => {
+    const page = element.closest?.('ion-router-outlet > *');
+    if (!page || destroyRef.destroyed) {
+      return;
+    }
+    let isCovered = false;
+    const subscription = merge(
+      fromEvent(page, 'ionViewWillLeave').pipe(filter(() => !(isCovered = true))),
+      fromEvent(page, 'ionViewWillEnter').pipe(filter(() => isCovered && !(isCovered = false))),
+      fromEvent(page, LIST_UNCOVERED),
+      fromEvent(document, 'visibilitychange').pipe(filter(() => !isCovered && document.visibilityState === 'visible')),
+    ).subscribe(callback);
+    destroyRef.onDestroy(() => subscription.unsubscribe());
+  });
+}

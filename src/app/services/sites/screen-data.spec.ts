@@ -1,0 +1,71 @@
+import { Component } from '@angular/core';
+import { NavController } from '@ionic/angular/nav-controller';
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { CoreError } from '@/classes/errors';
+import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
+import { CoreScreenData } from './screen-data';
+import { CoreScreenList } from './screen-list';
+
+let weather: () => string;
+let pinned: string[];
+let asked: number[];
+
+@Component({ selector: 'app-harbour', template: '{{ weather.data() }}; {{ pinned.items().join(" ") }}' })
+class HarbourPage {
+  protected readonly weather = new CoreScreenData(async () => weather(), 'core.error');
+  protected readonly pinned = new CoreScreenList(
+    async (number) => {
+      asked.push(number);
+      return { items: pinned.slice(number * 2, number * 2 + 2), canLoadMore: pinned.length > number * 2 + 2 };
+    },
+    'core.error',
+    (item) => item,
+  );
+
+  constructor() {
+    void this.weather.open();
+    void this.pinned.open().then(() => this.pinned.loadMore(() => undefined));
+  }
+}
+
+@Component({ selector: 'app-sea', template: 'Waves' })
+class SeaPage {}
+
+describe('a screen that is looked at again', () => {
+  setUpClient(
+    ...providePages([
+      { path: 'harbour', component: HarbourPage },
+      { path: 'sea', component: SeaPage },
+    ]),
+  );
+
+  async function goAway(meanwhile: () => void): Promise<void> {
+    await TestBed.inject(NavController).navigateForward('/sea', { animated: false });
+    await expect.element(page.getByText('Waves')).toBeVisible();
+    meanwhile();
+    asked = [];
+    await TestBed.inject(NavController).pop();
+  }
+
+  it('shows what has changed, in as many pages as before, and stays as it is when nobody can tell', async () => {
+    [weather, pinned, asked] = [() => 'Calm', ['rope', 'buoy', 'net', 'oar', 'sail'], []];
+    await openPages('/harbour');
+    await expect.element(page.getByText('Calm; rope buoy net oar')).toBeVisible();
+
+    await goAway(() => (weather = () => 'Storm'));
+    await expect.element(page.getByText('Storm; rope buoy net oar')).toBeVisible();
+    await eventually(() => expect(asked).toEqual([0]));
+
+    await goAway(() => {
+      pinned = ['lamp', ...pinned];
+      weather = () => {
+        throw new CoreError('The mast is down');
+      };
+    });
+    await expect.element(page.getByText('Storm; lamp rope buoy net')).toBeVisible();
+    expect(document.querySelector('ion-alert')).toBe(null);
+  });
+});
