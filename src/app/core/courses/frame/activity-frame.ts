@@ -1,4 +1,5 @@
 import { Directive, OnInit, computed, effect, signal, untracked } from '@angular/core';
+import { onReturnToPage } from '@/services/page-returns';
 import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -39,6 +40,8 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
 
   constructor() {
     super();
+    // Back from where people write, perhaps.
+    onReturnToPage(() => void this.sendWaiting());
     effect(() => {
       refusals();
       // What the site refused can be given up anywhere: then it doesn't wait any more.
@@ -62,18 +65,7 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
 
   override async load(): Promise<void> {
     await super.load();
-    const item = this.module().instance;
-    if (this.sync && item && this.isOnline()) {
-      // The user needn't wait for it: what isn't sent yet is there, marked.
-      const result = await ignoreErrors(this.sync.syncIfNeeded(item));
-      if (result?.updated) {
-        this.synchronized(result);
-      }
-      if (result?.updated || result?.warnings.length) {
-        // What the site refused is marked from now on.
-        await this.reload();
-      }
-    }
+    await this.sendWaiting();
   }
 
   /** Something was sent from here. For features whose other screens want to know. */
@@ -89,6 +81,21 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
   protected override setBusy(busy: boolean): void {
     super.setBusy(busy);
     this.syncIcon.set(busy ? 'spinner' : 'sync');
+  }
+
+  /** The user needn't wait for it: what isn't sent yet is there, marked. */
+  private async sendWaiting(): Promise<void> {
+    const item = this.module().instance;
+    if (this.sync && item && this.isOnline()) {
+      const result = await ignoreErrors(this.sync.syncIfNeeded(item));
+      if (result?.updated) {
+        this.synchronized(result);
+      }
+      if (result?.updated || result?.warnings.length) {
+        // What the site refused is marked from now on.
+        await this.reload();
+      }
+    }
   }
 
   private async synchronize(showErrors: boolean): Promise<void> {

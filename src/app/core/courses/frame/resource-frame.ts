@@ -83,6 +83,8 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   readonly activity = computed<Content['activity'] | undefined>(() => this.content()?.activity);
   /** The first load has ended, well or not. */
   readonly loaded = this.reading.isLoaded.asReadonly();
+  /** The site is being asked: nobody should act on what is shown where that may be old. */
+  readonly isAsking = this.reading.isAsking.asReadonly();
   /** Why there is nothing to show. */
   readonly failure = computed(() => (this.content() ? undefined : this.reading.failure()));
 
@@ -122,9 +124,6 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   protected readonly destroyRef = inject(DestroyRef);
   private viewTold = false;
 
-  /** Whether what the device knows may show while the site is asked; not where people would act on it. */
-  protected readonly knownFirst: boolean = true;
-
   constructor() {
     effect(() => {
       const activity = this.activity();
@@ -162,7 +161,7 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
 
   /** The first load, and another try after it failed. */
   async load(): Promise<void> {
-    await (this.knownFirst ? this.reading.tryAgain() : this.reading.reload());
+    await this.reading.tryAgain();
     this.contentRead();
   }
 

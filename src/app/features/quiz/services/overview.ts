@@ -1,5 +1,6 @@
 import { CoreGradesHelper } from '@/features/grades';
 import { CoreQuestionBehaviourDelegate, CoreQuestionDelegate } from '@/features/question';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -65,10 +66,15 @@ export interface AddonModQuizOverview extends AddonModQuizResult, Support, Next 
 }
 
 /** @param instance The quiz's own number, if it is known. */
-export async function readOverview(courseId: number, cmId: number, instance?: number): Promise<AddonModQuizOverview> {
+export async function readOverview(
+  courseId: number,
+  cmId: number,
+  instance?: number,
+  given: CoreReadOptions = {},
+): Promise<AddonModQuizOverview> {
   const quizzes = AddonModQuiz.instance;
-  const options = { cmId };
-  const reading = quizzes.getQuiz(courseId, cmId);
+  const options = { ...given, cmId };
+  const reading = quizzes.getQuiz(courseId, cmId, given);
   const quizId = instance ?? (await reading).id;
   // Together, so that a slow network is waited for once.
   const [record, access, attempts, reviewOptions, lastAccess, types, anyGrade, gradeItems] = await Promise.all([
@@ -79,7 +85,7 @@ export async function readOverview(courseId: number, cmId: number, instance?: nu
     quizzes.getAttemptAccessInformation(quizId, 0, options),
     quizzes.getQuizRequiredQtypes(quizId, options),
     quizzes.getUserBestGrade(quizId, options),
-    ignoreErrors(CoreGradesHelper.instance.getActivityGrades(courseId, cmId)),
+    ignoreErrors(CoreGradesHelper.instance.getActivityGrades(courseId, cmId, undefined, given)),
   ]);
   const [kept, syncTime, syncWarnings, support] = await Promise.all([
     AddonModQuizOffline.instance.getAttempts(quizId),

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModScormMode, AddonModScormUserData, MODE_BROWSE, MODE_NORMAL, MODE_REVIEW } from '../run-time/contract';
 import type { AddonModScormAttempt, AddonModScormAttemptCount, AddonModScormRecord, AddonModScormSco } from './records';
@@ -144,13 +145,14 @@ export class AddonModScormHelperProvider {
     scorm: AddonModScormRecord,
     { online, offline, last }: AddonModScormAttemptCount,
     scoes: readonly AddonModScormSco[],
+    given: CoreReadOptions = {},
   ): Promise<{ online: AddonModScormAttempt[]; offline: AddonModScormAttempt[] }> {
     const numbers = Array.from({ length: last }, (_, index) => index + 1);
     const attempts = await Promise.all(
       numbers
         .filter((number) => number <= online || offline.includes(number))
         .map(async (number) => {
-          const options = { cmId: scorm.coursemodule, offline: number > online };
+          const options = { ...given, cmId: scorm.coursemodule, offline: number > online };
           const grade = await AddonModScorm.instance.getScormUserData(scorm.id, number, options).then(
             (userData) => this.getAttemptGrade(scorm, scoes, userData),
             () => -1,

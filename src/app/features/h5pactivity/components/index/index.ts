@@ -19,6 +19,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreContentHost } from '@/services/content-host';
 import { CoreFilepool } from '@/services/filepool';
 import { askBeforeLeaving } from '@/services/leave-checks';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -77,9 +78,6 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
   // Its name begins with an abbreviation.
   override readonly moduleName = computed(() => nameOfType(this.module().modname));
 
-  /** An old package would begin to play, and go on. */
-  protected override readonly knownFirst = false;
-
   protected readonly accessInfo = computed(() => this.content()?.access);
   protected readonly deployedFile = computed(() => this.content()?.file);
   protected readonly siteCanDownload = signal(CoreH5P.instance.canDownload());
@@ -122,7 +120,8 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     });
     this.destroyRef.onDestroy(() => void this.expectOnlineAttempts());
     effect(() => {
-      if (this.content()) {
+      // An old package would begin to play, and go on.
+      if (this.content() && !this.isAsking()) {
         untracked(() => void this.playWhenReady());
       }
     });
@@ -183,12 +182,12 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
     this.change((content) => ({ ...content, ...unsent }));
   }
 
-  protected override async read(): Promise<H5PActivityContent> {
+  protected override async read(options: CoreReadOptions): Promise<H5PActivityContent> {
     const cmId = this.module().id;
-    const activity = await AddonModH5PActivity.instance.getH5PActivity(this.courseId(), cmId);
+    const activity = await AddonModH5PActivity.instance.getH5PActivity(this.courseId(), cmId, options);
     const [access, { file, canDownload }, unsent] = await Promise.all([
-      AddonModH5PActivity.instance.getAccessInformation(activity.id, { cmId }),
-      getActivityPackage(activity),
+      AddonModH5PActivity.instance.getAccessInformation(activity.id, { ...options, cmId }),
+      getActivityPackage(activity, options),
       this.readUnsent(activity),
     ]);
     return { activity, access, file, canDownload: canDownload && CoreContentHost.instance.isAvailable(), ...unsent };

@@ -14,7 +14,7 @@ import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreGradesHelper } from '@/features/grades';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { AddonModQuizOverview, readOverview } from '../../services/overview';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
@@ -50,11 +50,10 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
   protected override readonly viewed = ['mod_quiz_view_quiz', 'quizid'] as const;
   protected override readonly sync = AddonModQuizSync.instance;
 
-  /** An attempt that isn't in the list would be begun a second time. */
-  protected override readonly knownFirst = false;
-
   protected readonly overview = computed(() => this.content()?.overview);
-  protected readonly showStatusSpinner = signal(false);
+  private readonly isOpening = signal(false);
+  /** Until an attempt is in the list, "Start attempt" would begin one more. */
+  protected readonly showStatusSpinner = computed(() => this.isOpening() || this.isAsking());
 
   protected readonly showsOverallFeedback = computed(
     () => !!this.overview()?.overallFeedback && !!this.overview()?.quiz.showFeedbackColumn,
@@ -74,22 +73,8 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     );
   });
 
-  private wasLeft = false;
-
-  override pageLeft(): void {
-    this.wasLeft = true;
-  }
-
-  /** Back from the player, where an attempt may have begun or ended. */
-  override pageEntered(): void {
-    if (this.wasLeft) {
-      this.wasLeft = false;
-      void this.readAgain();
-    }
-  }
-
   protected async attemptQuiz({ quiz, attemptId }: AddonModQuizOverview): Promise<void> {
-    this.showStatusSpinner.set(true);
+    this.isOpening.set(true);
     // The player would wait for it behind an empty screen, and what it has to say comes before the questions.
     const sent = await AddonModQuizSync.instance.waitForSync(quiz.id);
     if (sent?.warnings.length) {
@@ -98,7 +83,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     }
     const params = { quizId: quiz.id, courseId: this.courseId(), attemptId };
     await CoreNavigator.instance.push('AddonModQuizPlayerPage', params);
-    this.showStatusSpinner.set(false);
+    this.isOpening.set(false);
   }
 
   protected openAttempt({ quiz }: AddonModQuizOverview, attemptId: number): void {
@@ -106,9 +91,9 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     void CoreNavigator.instance.push('AddonModQuizAttemptPage', params);
   }
 
-  protected override async read(): Promise<QuizContent> {
+  protected override async read(options: CoreReadOptions): Promise<QuizContent> {
     const { id, instance } = this.module();
-    const overview = await readOverview(this.courseId(), id, instance);
+    const overview = await readOverview(this.courseId(), id, instance, options);
     return {
       activity: overview.quiz,
       overview,
@@ -124,13 +109,5 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
       quizId && AddonModQuiz.instance.invalidateQuiz(quizId, this.courseId()),
       CoreGradesHelper.instance.invalidateActivityGrades(this.courseId()),
     ]);
-  }
-
-  private async readAgain(): Promise<void> {
-    // Until the attempt is in the list, "Start attempt" would begin one more.
-    this.showStatusSpinner.set(true);
-    await ignoreErrors(this.invalidateContent());
-    await this.showChoice();
-    this.showStatusSpinner.set(false);
   }
 }

@@ -21,6 +21,7 @@ import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreContentHost } from '@/services/content-host';
 import { CoreFilepool } from '@/services/filepool';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -105,9 +106,6 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
   protected override readonly viewed = ['mod_scorm_view_scorm', 'scormid'] as const;
   protected override readonly sync = AddonModScormSync.instance;
 
-  /** An attempt that another device has begun must not be begun again. */
-  protected override readonly knownFirst = false;
-
   private readonly work = computed(() => this.content()?.work);
   protected readonly syncTime = computed(() => this.work()?.syncTime);
   protected readonly errorMessage = computed(() => this.content()?.obstacle);
@@ -156,17 +154,6 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     flattenToc(makeToc(this.scoes(), this.work()?.userData ?? {}, this.currentOrganization()?.identifier)),
   );
 
-  override ngOnInit(): void {
-    // Back from the player: what was done shows at once, and what it has left to send follows.
-    const observer = CoreEvents.on<{ module: string }>(CoreEvents.ACTIVITY_DATA_SENT, ({ module }) => {
-      if (module === 'scorm') {
-        void this.reload().then(() => this.refreshContent(false));
-      }
-    });
-    this.destroyRef.onDestroy(() => observer.off());
-    super.ngOnInit();
-  }
-
   override pageLeft(): void {
     this.hasLeft = true;
   }
@@ -209,15 +196,19 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     this.startNewAttempt.set(false);
   }
 
-  protected override async read(): Promise<ScormContent> {
+  protected override async read(options: CoreReadOptions): Promise<ScormContent> {
     const cmId = this.module().id;
-    const activity = await AddonModScorm.instance.getScorm(this.courseId(), cmId);
+    const activity = await AddonModScorm.instance.getScorm(this.courseId(), cmId, options);
     const obstacle = AddonModScorm.instance.whyUnplayable(activity);
     if (!obstacle) {
       // The player starts faster when it was opened before.
       void CoreContentHost.instance.install();
     }
-    return { activity, obstacle, ...(!activity.warningMessage && (await this.readWork(activity, { cmId }))) };
+    return {
+      activity,
+      obstacle,
+      ...(!activity.warningMessage && (await this.readWork(activity, { ...options, cmId }))),
+    };
   }
 
   protected override async invalidateContent(): Promise<void> {
@@ -228,7 +219,10 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     ]);
   }
 
-  private async readWork(scorm: AddonModScormRecord, options: { cmId: number }): Promise<Partial<ScormContent>> {
+  private async readWork(
+    scorm: AddonModScormRecord,
+    options: CoreReadOptions & { cmId: number },
+  ): Promise<Partial<ScormContent>> {
     await AddonModScormSync.instance.collectLeftBehind(scorm.id, CoreSites.instance.getCurrentSiteId());
     const [counts, scoes, access, status, syncTime, syncWarnings] = await Promise.all([
       AddonModScorm.instance.getAttemptCount(scorm.id, options),
@@ -242,7 +236,7 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     const isUnknown = counts.last > counts.online;
     const [userData, attempts] = await Promise.all([
       AddonModScorm.instance.getScormUserData(scorm.id, attempt, { ...options, offline: isUnknown }),
-      AddonModScormHelper.instance.getAttempts(scorm, counts, scoes),
+      AddonModScormHelper.instance.getAttempts(scorm, counts, scoes, options),
     ]);
     const incomplete = counts.last > 0 && isIncomplete(scoes, userData);
     return {
