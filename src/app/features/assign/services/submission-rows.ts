@@ -1,4 +1,5 @@
 import { CoreUser } from '@/features/user';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { AddonModAssign, AddonModAssignProvider } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
@@ -46,8 +47,9 @@ export async function readSubmissionRows(
   submissions: readonly AddonModAssignSubmission[],
   groupId: number,
   status?: string,
+  given: CoreReadOptions = {},
 ): Promise<AddonModAssignSubmissionRows> {
-  const options = { cmId: assign.cmid };
+  const options = { ...given, cmId: assign.cmid };
   const isBlind = !!assign.blindmarking && !assign.revealidentities;
   const [listed, grades, mappings, gradedHere] = await Promise.all([
     ignoreErrors(AddonModAssign.instance.listParticipants(assign.id, groupId, options)),

@@ -10,7 +10,9 @@ import { CoreBlockTitleComponent } from '@/core/block/components/block-title';
 import type { CoreBlockContent } from '@/core/block/services/block-delegate';
 import { CoreCoursesCourseProgressComponent } from '@/core/courses/components/course-progress/course-progress';
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
-import { readKnownFirst } from '@/services/sites/known-first';
+import { onReturnToPage } from '@/services/page-returns';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { BlockChoices, storeChoices } from '../choices';
@@ -52,16 +54,37 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
 
   protected readonly sort = linkedSignal(() => this.choices()['sort'] as TimelineSort);
   protected readonly filter = linkedSignal(() => this.choices()['filter']);
-  private readonly range = computed(() => getRange(this.filter()));
+  /** What is overdue, and what is still to come, by the time of the last look. */
+  private readonly now = signal(new Date());
+  private readonly range = computed(() => getRange(this.filter(), this.now()));
   protected readonly dataFrom = computed(() => this.range().from);
   protected readonly dataTo = computed(() => this.range().to);
 
-  protected readonly timeline = signal<TimelinePage & { loaded: boolean }>({ ...NOTHING, loaded: false });
+  private readonly byDates = new CoreScreenData(
+    (options) => this.readTimeline(options),
+    'addon.block_timeline.errorloadevents',
+  );
+  protected readonly timeline = computed(() => ({
+    ...(this.byDates.data() ?? NOTHING),
+    loaded: this.byDates.isLoaded(),
+  }));
   /** Why there is nothing to show. */
-  protected readonly failure = signal<unknown>(undefined);
-  protected readonly timelineCourses = signal<{ courses: TimelineCourse[]; loaded: boolean }>({
-    courses: [],
-    loaded: false,
+  protected readonly failure = computed(() => (this.byDates.data() ? undefined : this.byDates.failure()));
+
+  /** By their courses. The list by days says why there are none. */
+  private readonly byCourses = new CoreScreenData(
+    (options) => this.readCourses(options),
+    'addon.block_timeline.errorloadevents',
+  );
+  /** Courses in which there is something to do come first. */
+  protected readonly timelineCourses = computed<{ courses: TimelineCourse[]; loaded: boolean }>(() => {
+    const pages = new Map(this.byCourses.data());
+    const courses = (this.coursesInProgress() ?? []).map((course) => ({
+      ...course,
+      ...(pages.get(course.id) ?? NOTHING),
+    }));
+    const [busy, quiet] = [true, false].map((wanted) => courses.filter(({ events }) => !!events.length === wanted));
+    return { courses: [...busy, ...quiet], loaded: this.byCourses.isLoaded() };
   });
   /** Its cards are made when they are first wanted, and stay from then on. */
   protected readonly courseListWanted = linkedSignal<boolean, boolean>({
@@ -76,18 +99,20 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
 
   constructor() {
     void CoreCoursesHelper.instance.load();
-    void this.loadTimeline();
+    void this.byDates.open();
+    onReturnToPage(() => this.now.set(new Date()));
     effect(() => {
       const courses = this.coursesInProgress();
       if (courses || CoreCoursesHelper.instance.failure()) {
-        untracked(() => void this.loadCourses());
+        untracked(() => void this.byCourses.open());
       }
     });
   }
 
   async refresh(): Promise<void> {
     await ignoreErrors(AddonBlockTimeline.instance.invalidateEvents());
-    await Promise.all([this.loadTimeline(), this.loadCourses()]);
+    this.now.set(new Date());
+    await Promise.all([this.byDates.open(), this.byCourses.open()]);
   }
 
   protected switchSort(sort: TimelineSort): void {
@@ -103,16 +128,14 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
   protected async loadMoreTimeline(): Promise<void> {
     const { events } = this.timeline();
     const more = await this.loadMore(() => AddonBlockTimeline.instance.getEvents(events.at(-1)?.id));
-    this.timeline.update((timeline) => ({ ...timeline, ...addTo(timeline, more) }));
+    this.byDates.show(addTo(this.timeline(), more));
   }
 
   protected async loadMoreCourse({ id, events }: TimelineCourse): Promise<void> {
     const last = events.at(-1)?.id ?? 0;
     const more = await this.loadMore(() => AddonBlockTimeline.instance.getEventsOfCourse(id, last));
-    this.timelineCourses.update(({ courses, ...rest }) => ({
-      ...rest,
-      courses: courses.map((course) => (course.id === id ? { ...course, ...addTo(course, more) } : course)),
-    }));
+    const pages = this.byCourses.data() ?? [];
+    this.byCourses.show(pages.map(([course, page]) => [course, course === id ? addTo(page, more) : page]));
   }
 
   /** Undefined after a failure, of which the user was told. */
@@ -129,38 +152,35 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
     void storeChoices('timeline', { filter: this.filter(), sort: this.sort() });
   }
 
-  private async loadTimeline(): Promise<void> {
-    try {
-      await readKnownFirst(
-        (options) => AddonBlockTimeline.instance.getEvents(undefined, options),
-        (page) => this.timeline.set({ ...page, loaded: true }),
-      );
-      this.failure.set(undefined);
-    } catch (error) {
-      this.failure.set(error);
-      this.timeline.update((timeline) => ({ ...timeline, loaded: true }));
-    }
+  private async readTimeline(options: CoreReadOptions): Promise<TimelinePage> {
+    const first = await AddonBlockTimeline.instance.getEvents(undefined, options);
+    return asMany(this.timeline().events.length, first, (last) => AddonBlockTimeline.instance.getEvents(last, options));
   }
 
-  /** Courses in which there is something to do come first. */
-  private async loadCourses(): Promise<void> {
-    const inProgress = this.coursesInProgress();
-    const ids = inProgress?.map(({ id }) => id) ?? [];
-    const show = (pages: ReadonlyMap<number, TimelinePage>): void => {
-      if (inProgress !== this.coursesInProgress()) {
-        return; // The courses have changed since.
-      }
-      const courses = (inProgress ?? []).map((course) => ({ ...course, ...(pages.get(course.id) ?? NOTHING) }));
-      const [busy, quiet] = [true, false].map((wanted) => courses.filter(({ events }) => !!events.length === wanted));
-      this.timelineCourses.set({ courses: [...busy, ...quiet], loaded: true });
-    };
-    try {
-      await readKnownFirst((options) => AddonBlockTimeline.instance.getEventsOfCourses(ids, options), show);
-    } catch {
-      // The list by days says why there are no events.
-      show(new Map());
-    }
+  private async readCourses(options: CoreReadOptions): Promise<[number, TimelinePage][]> {
+    const shown = new Map(this.byCourses.data());
+    const ids = this.coursesInProgress()?.map(({ id }) => id) ?? [];
+    const pages = await AddonBlockTimeline.instance.getEventsOfCourses(ids, options);
+    return Promise.all(
+      Array.from(pages, async ([id, first]): Promise<[number, TimelinePage]> => {
+        const read = (last: number) => AddonBlockTimeline.instance.getEventsOfCourse(id, last, options);
+        return [id, await asMany(shown.get(id)?.events.length ?? 0, first, read)];
+      }),
+    );
   }
+}
+
+/** Reads on until there are as many events as were shown: the user keeps the place. */
+async function asMany(
+  count: number,
+  first: TimelinePage,
+  readAfter: (last: number) => Promise<TimelinePage>,
+): Promise<TimelinePage> {
+  let page = first;
+  while (page.canLoadMore && page.events.length < count) {
+    page = addTo(page, await readAfter(page.events[page.events.length - 1].id));
+  }
+  return page;
 }
 
 function addTo({ events, canLoadMore }: TimelinePage, more?: TimelinePage): TimelinePage {

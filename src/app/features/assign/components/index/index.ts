@@ -1,15 +1,13 @@
 import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
-import { FormsModule } from '@angular/forms';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonSelect } from '@ionic/angular/ion-select';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileComponent } from '@/components/file/file';
+import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
@@ -56,15 +54,13 @@ const { SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, NEED_GRADING } = A
     AddonModAssignSubmissionComponent,
     CoreCourseModuleFrameComponent,
     CoreFileComponent,
-    FormsModule,
+    CoreGroupSelectorComponent,
     IonBadge,
     IonCard,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
-    IonSelect,
-    IonSelectOption,
     TranslatePipe,
   ],
   templateUrl: './index.html',

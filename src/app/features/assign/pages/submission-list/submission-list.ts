@@ -1,5 +1,4 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
-import { FormsModule } from '@angular/forms';
+import { Component, OnInit, computed, input, signal, untracked, viewChild, effect } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -10,11 +9,11 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonSelect } from '@ionic/angular/ion-select';
-import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@/classes/errors';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
@@ -22,15 +21,28 @@ import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
-import { AddonModAssign, AddonModAssignProvider, AddonModAssignSubmissions } from '../../services/assign';
+import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import type { AddonModAssignAssign } from '../../services/assign-records';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
-import { AddonModAssignSubmissionRow, readSubmissionRows } from '../../services/submission-rows';
+import {
+  AddonModAssignSubmissionRow,
+  AddonModAssignSubmissionRows,
+  readSubmissionRows,
+} from '../../services/submission-rows';
+
+interface SubmissionList extends AddonModAssignSubmissionRows {
+  assign: AddonModAssignAssign;
+  groupInfo: CoreActivityGroupsInfo;
+  /** Whose work it lists. */
+  group: number;
+}
 
 const CONTEXT = 'submission-list';
 
@@ -39,12 +51,13 @@ const CONTEXT = 'submission-list';
   selector: 'page-addon-mod-assign-submission-list',
   imports: [
     CoreEmptyBoxComponent,
+    CoreGroupSelectorComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreMoreRowsComponent,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
     CoreUserAvatarComponent,
-    FormsModule,
     IonAvatar,
     IonBadge,
     IonCard,
@@ -55,8 +68,6 @@ const CONTEXT = 'submission-list';
     IonList,
     IonRefresher,
     IonRefresherContent,
-    IonSelect,
-    IonSelectOption,
     TranslatePipe,
   ],
   templateUrl: './submission-list.html',
@@ -70,28 +81,33 @@ export class AddonModAssignSubmissionListPage implements OnInit {
   readonly status = input<string>();
 
   protected readonly reviewPage = 'AddonModAssignSubmissionReviewPage';
-  protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
-  protected readonly groupInfo = signal<CoreActivityGroupsInfo | undefined>(undefined);
-  protected readonly group = signal(0);
-  protected readonly submissions = signal<readonly AddonModAssignSubmissionRow[]>([]);
+  protected readonly list = new CoreScreenData((options) => this.read(options), 'Error getting assigment data.');
+  protected readonly assign = computed(() => this.list.data()?.assign);
+  protected readonly groupInfo = computed(() => this.list.data()?.groupInfo);
+  /** What the user has chosen, while its people are on their way. */
+  private readonly chosenGroup = signal<number | undefined>(undefined);
+  protected readonly group = computed(() => this.chosenGroup() ?? this.list.data()?.group ?? this.groupId() ?? 0);
+  /** Nobody stands under the name of another group. */
+  protected readonly submissions = computed(() => {
+    const list = this.list.data();
+    return list?.group === this.group() ? list.rows : [];
+  });
   /** A long list is drawn bit by bit. */
   protected readonly drawn = signal(20);
-  protected readonly haveAllParticipants = signal(true);
-  protected readonly loaded = signal(false);
+  protected readonly haveAllParticipants = computed(() => this.list.data()?.haveAllParticipants ?? true);
+  protected readonly loaded = computed(() => this.list.isLoaded() && this.chosenGroup() === undefined);
   protected readonly title = computed(() => this.assign()?.name || titleFor(this.status()));
 
   private readonly panes = viewChild.required(CoreSplitViewComponent);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  private submissionsData?: AddonModAssignSubmissions;
-  private hasEntered = false;
+  private readonly hasEntered = signal(false);
 
   constructor() {
     listenToSite<{ assignmentId: number; userId: number }>(
       AddonModAssignProvider.GRADED_EVENT,
       ({ assignmentId, userId }) => {
         if (assignmentId === this.assign()?.id && userId === CoreSites.instance.getCurrentSiteUserId()) {
-          void this.reload(true);
+          void this.list.reloadQuietly();
         }
       },
     );
@@ -99,39 +115,34 @@ export class AddonModAssignSubmissionListPage implements OnInit {
       [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
       ({ context }) => {
         if (context !== CONTEXT) {
-          void this.reload(false);
+          void this.list.reloadQuietly();
         }
       },
     );
+    // On wide screens there is always something beside the list.
+    effect(() => {
+      const [first] = this.submissions();
+      if (first && this.loaded() && this.hasEntered() && this.panes().isOn()) {
+        untracked(() => this.panes().openPage() ?? this.loadSubmission(first));
+      }
+    });
   }
 
-  async ngOnInit(): Promise<void> {
-    this.group.set(this.groupId() ?? 0);
-    await this.fetchAssignment(true);
-    this.loaded.set(true);
-    this.openFirst();
+  ngOnInit(): void {
+    void this.list.open(() => this.synchronize());
   }
 
   ionViewDidEnter(): void {
-    this.hasEntered = true;
-    this.openFirst();
+    this.hasEntered.set(true);
   }
 
   /** Shows the people of a group. */
   async setGroup(groupId: number): Promise<void> {
-    this.group.set(groupId);
-    const [assign, data] = [this.assign(), this.submissionsData];
-    if (assign && data) {
-      const { rows, haveAllParticipants } = await readSubmissionRows(assign, data.submissions, groupId, this.status());
-      if (groupId === this.group()) {
-        this.submissions.set(rows);
-        this.haveAllParticipants.set(haveAllParticipants);
-      }
+    this.chosenGroup.set(groupId);
+    await this.list.reload();
+    if (this.chosenGroup() === groupId) {
+      this.chosenGroup.set(undefined);
     }
-  }
-
-  protected chooseGroup(groupId: number): void {
-    this.setGroup(groupId).catch((error) => CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true));
   }
 
   protected loadSubmission({ submitid: submitId, blindid: blindId }: AddonModAssignSubmissionRow): void {
@@ -146,41 +157,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
   }
 
   protected async refreshList(event: Event): Promise<void> {
-    await this.refreshAllData(true);
-    void (event.target as HTMLIonRefresherElement).complete();
-  }
-
-  private async fetchAssignment(sync: boolean): Promise<void> {
-    try {
-      const assign = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId());
-      this.assign.set(assign);
-      if (sync) {
-        await this.synchronize(assign);
-      }
-      this.submissionsData = await AddonModAssign.instance.getSubmissions(assign.id, { cmId: assign.cmid });
-      if (!this.submissionsData.canviewsubmissions) {
-        throw new CoreError('Cannot view submissions.');
-      }
-      const groupInfo = await CoreGroups.instance.getActivityGroupInfo(assign.cmid);
-      this.groupInfo.set(groupInfo);
-      await this.setGroup(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
-    } catch (error) {
-      if (!this.destroyRef.destroyed) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'Error getting assigment data.');
-      }
-    }
-  }
-
-  private async synchronize({ id: assignId }: AddonModAssignAssign): Promise<void> {
-    const result = await ignoreErrors(AddonModAssignSync.instance.syncAssign(assignId, this.siteId));
-    if (result?.updated) {
-      const { warnings, gradesBlocked } = result;
-      const payload = { assignId, warnings, gradesBlocked, context: CONTEXT };
-      CoreEvents.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, payload, this.siteId);
-    }
-  }
-
-  private async refreshAllData(sync: boolean): Promise<void> {
     const assign = this.assign();
     await Promise.allSettled([
       AddonModAssign.instance.invalidateAssignmentData(this.courseId()),
@@ -193,23 +169,45 @@ export class AddonModAssignSubmissionListPage implements OnInit {
           ]
         : []),
     ]);
-    await this.fetchAssignment(sync);
+    await ignoreErrors(this.synchronize());
+    await this.list.reload();
+    void (event.target as HTMLIonRefresherElement).complete();
   }
 
-  /** Something has changed elsewhere. What comes while it loads is in the answer already. */
-  private async reload(sync: boolean): Promise<void> {
-    if (this.loaded()) {
-      this.loaded.set(false);
-      await this.refreshAllData(sync);
-      this.loaded.set(true);
+  private async read(options: CoreReadOptions): Promise<SubmissionList> {
+    const assign = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId(), options);
+    // People hand in at any time: what the device knows of it is old.
+    const fresh = { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
+    const [{ canviewsubmissions, submissions }, groupInfo] = await Promise.all([
+      AddonModAssign.instance.getSubmissions(assign.id, { ...fresh, cmId: assign.cmid }),
+      CoreGroups.instance.getActivityGroupInfo(
+        assign.cmid,
+        undefined,
+        undefined,
+        options.siteId,
+        false,
+        options.readingStrategy,
+      ),
+    ]);
+    if (!canviewsubmissions) {
+      throw new CoreError('Cannot view submissions.');
     }
+    const group = CoreGroups.instance.validateGroupId(this.group(), groupInfo);
+    return {
+      assign,
+      groupInfo,
+      group,
+      ...(await readSubmissionRows(assign, submissions, group, this.status(), fresh)),
+    };
   }
 
-  /** On wide screens there is always something beside the list. */
-  private openFirst(): void {
-    const [first] = this.submissions();
-    if (first && this.loaded() && this.hasEntered && this.panes().isOn() && !this.panes().openPage()) {
-      this.loadSubmission(first);
+  private async synchronize(): Promise<void> {
+    const { id: assignId } = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId());
+    const result = await ignoreErrors(AddonModAssignSync.instance.syncAssign(assignId, this.siteId));
+    if (result?.updated) {
+      const { warnings, gradesBlocked } = result;
+      const payload = { assignId, warnings, gradesBlocked, context: CONTEXT };
+      CoreEvents.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, payload, this.siteId);
     }
   }
 }
