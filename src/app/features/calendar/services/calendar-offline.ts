@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreSites, CoreSync, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
@@ -83,11 +84,39 @@ export class AddonCalendarUnsent {
   }
 }
 
+export interface AddonCalendarCompleteEvents {
+  events: AddonCalendarEvent[];
+  /** Why only those are there that the site doesn't have yet. */
+  failure?: unknown;
+}
+
 /** What the user did in the calendar and the site lacks. Sites are the current one by default. */
 @Injectable({ providedIn: 'root' })
 export class AddonCalendarOfflineProvider {
   async getUnsent(siteId?: string): Promise<AddonCalendarUnsent> {
     return new AddonCalendarUnsent(await CALENDAR_OUTBOX.list(undefined, siteId));
+  }
+
+  /**
+   * The events between two moments: those of the site, with what the user has done since. Where the site can't be asked
+   * for the first time, who has just made an event must find it all the same: `failure` says why there are no others.
+   */
+  async complete(
+    read: () => Promise<AddonCalendarEvent[]>,
+    from: number,
+    to: number,
+    { readingStrategy }: CoreReadOptions = {},
+  ): Promise<AddonCalendarCompleteEvents> {
+    const unsent = await this.getUnsent();
+    const mine = unsent.addTo([], from, to);
+    try {
+      return { events: unsent.addTo(await read(), from, to) };
+    } catch (error) {
+      if (!mine.length || readingStrategy !== undefined) {
+        throw error;
+      }
+      return { events: mine, failure: error };
+    }
   }
 
   hasOfflineData(siteId?: string): Promise<boolean> {

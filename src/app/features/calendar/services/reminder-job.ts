@@ -1,15 +1,16 @@
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { AddonCalendar } from './calendar';
 import { AddonCalendarReminders } from './calendar-reminders';
 import { dateOf } from './event-time';
 
-/** Reads this month and those around it for each account that uses its calendar here; reminders follow every reading. */
+/** Reads this month and those around it for each account; reminders follow every reading. */
 export async function updateReminders(siteIds: readonly string[]): Promise<void> {
   await allPromises(
     siteIds.map(async (siteId) => {
-      if (!(await AddonCalendarReminders.instance.isUsed(siteId))) {
+      // A browser would ask out of the blue whether it may remind.
+      if (!CoreApp.instance.isMobile() && !(await AddonCalendarReminders.instance.isUsed(siteId))) {
         return;
       }
       if (AddonCalendar.instance.hasMonths(await CoreSites.instance.getSite(siteId))) {

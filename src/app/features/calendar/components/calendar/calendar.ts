@@ -24,15 +24,14 @@ import { CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarCategories, AddonCalendarHelper } from '../../services/calendar-helper';
-import { AddonCalendarOffline } from '../../services/calendar-offline';
+import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../services/calendar-offline';
 import type { AddonCalendarEvent, AddonCalendarFilter } from '../../services/calendar-records';
 import { CalendarDate, addDays, addMonths, dateOf, isPast, isSameDay, startOfDay } from '../../services/event-time';
 import { MonthDay, buildWeeks, firstWeekdayHere, getWeekdays } from '../../services/month-grid';
 
-interface Shown {
+interface Shown extends AddonCalendarCompleteEvents {
   /** Of which month it is: the user may be in another one when the answer comes. */
   month: CalendarDate;
-  events: AddonCalendarEvent[];
   firstWeekday?: number;
   weekend?: number[];
   timeFormat: string;
@@ -94,6 +93,7 @@ export class AddonCalendarCalendarComponent {
     const data = this.shown.data();
     return !!data && isSameDay(data.month, this.month());
   });
+  protected readonly failure = computed(() => (this.isKnown() ? this.shown.data()?.failure : this.shown.failure()));
   private readonly filteredEvents = computed(() =>
     AddonCalendarHelper.instance.getFilteredEvents(
       this.isKnown() ? (this.shown.data()?.events ?? []) : [],
@@ -237,12 +237,17 @@ export class AddonCalendarCalendarComponent {
 
   private async read(options: CoreReadOptions): Promise<Shown> {
     const month = this.month();
-    const [{ events, ...rest }, unsent, timeFormat] = await Promise.all([
-      AddonCalendar.instance.getMonth(month, options),
-      AddonCalendarOffline.instance.getUnsent(),
+    let weeks: Pick<Shown, 'firstWeekday' | 'weekend'> = {};
+    const readMonth = async (): Promise<AddonCalendarEvent[]> => {
+      const { events, ...rest } = await AddonCalendar.instance.getMonth(month, options);
+      weeks = rest;
+      return events;
+    };
+    const [from, to] = [startOfDay(month), startOfDay(addMonths(month, 1))];
+    const [events, timeFormat] = await Promise.all([
+      AddonCalendarOffline.instance.complete(readMonth, from, to, options),
       AddonCalendar.instance.getTimeFormat(options),
     ]);
-    const all = unsent.addTo(events, startOfDay(month), startOfDay(addMonths(month, 1)));
-    return { ...rest, month, events: all, timeFormat };
+    return { ...events, ...weeks, month, timeFormat };
   }
 }

@@ -7,13 +7,12 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarCategories, AddonCalendarHelper } from '../../services/calendar-helper';
-import { AddonCalendarOffline } from '../../services/calendar-offline';
+import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../services/calendar-offline';
 import type { AddonCalendarEvent, AddonCalendarFilter } from '../../services/calendar-records';
 import { formatEventTime, isPast } from '../../services/event-time';
 import { AddonCalendarEventListComponent } from '../event-list/event-list';
 
-interface Upcoming {
-  events: AddonCalendarEvent[];
+interface Upcoming extends AddonCalendarCompleteEvents {
   timeFormat: string;
 }
 
@@ -29,19 +28,20 @@ interface Upcoming {
   ],
   template: `
     <core-loading [hideUntil]="upcoming.isLoaded()">
-      @if (!upcoming.data()) {
-        <core-load-failure
-          defaultMessage="addon.calendar.errorloadevents"
-          [error]="upcoming.failure()"
-          (tryAgain)="upcoming.tryAgain()"
-        />
-      } @else if (filteredEvents().length) {
+      @if (filteredEvents().length) {
         <addon-calendar-event-list
           [events]="filteredEvents()"
           [formatTime]="formatTime"
           (eventClicked)="onEventClicked.emit($event.id)"
         />
-      } @else {
+      }
+      @if (failure(); as error) {
+        <core-load-failure
+          defaultMessage="addon.calendar.errorloadevents"
+          [error]="error"
+          (tryAgain)="upcoming.tryAgain()"
+        />
+      } @else if (!filteredEvents().length) {
         <core-empty-box icon="calendar" [inline]="true" [message]="'addon.calendar.noevents' | translate" />
       }
     </core-loading>
@@ -60,17 +60,21 @@ export class AddonCalendarUpcomingEventsComponent {
       this.categories(),
     ),
   );
+  protected readonly failure = computed(() => {
+    const data = this.upcoming.data();
+    return data ? data.failure : this.upcoming.failure();
+  });
   protected readonly formatTime = (event: AddonCalendarEvent): string =>
     formatEventTime(event, this.upcoming.data()?.timeFormat ?? 'core.strftimetime');
 
   private async read(options: CoreReadOptions): Promise<Upcoming> {
-    const [events, unsent, timeFormat] = await Promise.all([
-      AddonCalendar.instance.getUpcomingEvents(options),
-      AddonCalendarOffline.instance.getUnsent(),
+    const now = Date.now() / 1000;
+    const readUpcoming = (): Promise<AddonCalendarEvent[]> => AddonCalendar.instance.getUpcomingEvents(options);
+    const [{ events, failure }, timeFormat] = await Promise.all([
+      AddonCalendarOffline.instance.complete(readUpcoming, now, Infinity, options),
       AddonCalendar.instance.getTimeFormat(options),
     ]);
     // A stored answer may be of yesterday.
-    const now = Date.now() / 1000;
-    return { events: unsent.addTo(events, now, Infinity).filter((event) => !isPast(event, now)), timeFormat };
+    return { events: events.filter((event) => !isPast(event, now)), failure, timeFormat };
   }
 }

@@ -26,13 +26,12 @@ import { AddonCalendarEventListComponent } from '../../components/event-list/eve
 import { AddonCalendarScreen } from '../../components/screen';
 import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
-import { AddonCalendarOffline } from '../../services/calendar-offline';
+import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../services/calendar-offline';
 import type { AddonCalendarEvent } from '../../services/calendar-records';
 import { CalendarDate, addDays, dateOf, formatEventTime, isSameDay, startOfDay } from '../../services/event-time';
 import { openEditPage, openEventPage } from '../../services/open-event';
 
-interface Day {
-  events: AddonCalendarEvent[];
+interface Day extends AddonCalendarCompleteEvents {
   timeFormat: string;
   hasOffline: boolean;
 }
@@ -101,6 +100,10 @@ export class AddonCalendarDayPage implements OnInit {
       this.screen.categories(),
     ),
   );
+  protected readonly failure = computed(() => {
+    const data = this.shown.data();
+    return data ? data.failure : this.shown.failure();
+  });
   protected readonly formatTime = (event: AddonCalendarEvent): string =>
     formatEventTime(event, this.shown.data()?.timeFormat ?? 'core.strftimetime', this.date());
 
@@ -155,14 +158,18 @@ export class AddonCalendarDayPage implements OnInit {
 
   private async read(options: CoreReadOptions): Promise<Day> {
     const date = this.date();
-    const [events, unsent, timeFormat] = await Promise.all([
-      AddonCalendar.instance.getDayEvents(date, options),
-      AddonCalendarOffline.instance.getUnsent(),
+    let online = 0;
+    const readDay = async (): Promise<AddonCalendarEvent[]> => {
+      const found = await AddonCalendar.instance.getDayEvents(date, options);
+      online = found.length;
+      return found;
+    };
+    const [{ events, failure }, timeFormat] = await Promise.all([
+      AddonCalendarOffline.instance.complete(readDay, startOfDay(date), startOfDay(addDays(date, 1)), options),
       AddonCalendar.instance.getTimeFormat(options),
     ]);
-    const all = unsent.addTo(events, startOfDay(date), startOfDay(addDays(date, 1)));
     // An event that was moved to another day has left a gap here.
-    const hasOffline = all.length < events.length || all.some(({ offline, deleted }) => offline || deleted);
-    return { events: all, timeFormat, hasOffline };
+    const hasOffline = events.length < online || events.some(({ offline, deleted }) => offline || deleted);
+    return { events, failure, timeFormat, hasOffline };
   }
 }

@@ -38,6 +38,8 @@ const STEP = CoreConstants.SECONDS_DAY * AddonCalendarProvider.DAYS_INTERVAL;
 /** A step of the list; one can lie far behind the one before, when nothing takes place in between. */
 interface Step extends CoreListPage<AddonCalendarEvent> {
   items: readonly AddonCalendarEvent[];
+  /** Why only those are there that the site doesn't have yet. */
+  failure?: unknown;
 }
 
 /** All events from today on, one after the other, and one of them beside. */
@@ -81,6 +83,10 @@ export class AddonCalendarListPage implements OnInit {
       this.screen.categories(),
     ),
   );
+  protected readonly failure = computed(() => {
+    const data = this.events.data();
+    return data ? data.failure : this.events.failure();
+  });
   protected readonly selectedId = computed(() => {
     const open = this.panes().openPage();
     return open?.name === 'AddonCalendarEventPage' ? Number(open.params['id']) : undefined;
@@ -126,18 +132,23 @@ export class AddonCalendarListPage implements OnInit {
   }
 
   private async readStep(page: number, options: CoreReadOptions): Promise<Step> {
-    const unsent = await AddonCalendarOffline.instance.getUnsent();
     const first = page ? (this.steps[page - 1] ?? page) : 0;
     for (let step = first; ; step++) {
       const from = this.initialTime() + step * STEP;
       const to = from + STEP - 1;
-      const online = await AddonCalendar.instance.getEventsBetween(from, to, options);
+      const readOnline = (): Promise<AddonCalendarEvent[]> =>
+        AddonCalendar.instance.getEventsBetween(from, to, options);
       // What was entered for an earlier day and isn't sent yet must not be overlooked.
-      const items = unsent.addTo(online, step ? from : -Infinity, to + 1);
+      const { events: items, failure } = await AddonCalendarOffline.instance.complete(
+        readOnline,
+        step ? from : -Infinity,
+        to + 1,
+        options,
+      );
       const isEnd = !items.length && step - first >= EMPTY_STEPS;
       if (items.length || isEnd) {
         this.steps[page] = step + 1;
-        return { items, canLoadMore: !isEnd };
+        return { items, failure, canLoadMore: !isEnd && !failure };
       }
     }
   }
