@@ -188,8 +188,8 @@ defineByCourses('mod_feedback_get_feedbacks_by_courses', 'feedback', 'feedbacks'
   return {
     anonymous: named ? 2 : 1,
     multiple_submit: !!repeatable,
+    autonumbering: !!numbered,
     ...(teaches(call, activity) && {
-      autonumbering: !!numbered,
       page_after_submit: show(call, thanks),
       timeopen: opens,
       timeclose: due,

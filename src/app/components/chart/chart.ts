@@ -66,6 +66,8 @@ export class CoreChartComponent implements OnDestroy {
         maintainAspectRatio: false,
         animation: matchMedia('(prefers-reduced-motion: reduce)').matches ? false : { duration: 400 },
         plugins: { legend: { display: false } },
+        // Half a person isn't counted.
+        ...(!round && data.every(Number.isInteger) && { scales: { y: { ticks: { precision: 0 } } } }),
       },
     });
     this.legendItems.set(plainLabels.map((text, index) => ({ text, fillStyle: backgroundColor[index] })));

@@ -88,6 +88,9 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   /** Why there is nothing to show. */
   readonly failure = computed(() => (this.content() ? undefined : this.reading.failure()));
 
+  /** The key of what is said when there is nothing, and no reason for it. */
+  readonly failureText: string = 'core.course.errorgetmodule';
+
   /** The name of the activity, once it is known. HTML. */
   readonly title: Signal<string> = computed(() => this.activity()?.name ?? '');
   readonly description = computed(() => this.activity()?.intro ?? '');

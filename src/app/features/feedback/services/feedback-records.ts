@@ -4,8 +4,9 @@ import type { CoreUserLike } from '@/components/user-avatar/user-record';
 
 // What the site answers. Texts are HTML unless they say otherwise, times are in seconds.
 
-/** The last four are only for who may change the questions. */
+/** The last three are only for who may change the questions. */
 export interface AddonModFeedbackRecord extends CoreActivityRecord {
+  /** The questions have numbers. */
   autonumbering?: boolean;
   page_after_submit?: string;
   timeopen?: number;

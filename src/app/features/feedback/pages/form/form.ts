@@ -1,4 +1,16 @@
-import { Component, DestroyRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  Injector,
+  OnInit,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -98,6 +110,8 @@ export class AddonModFeedbackFormPage implements OnInit {
   private siteAfterSubmit = '';
   private submitted?: AddonModFeedbackFormSubmittedData['tab'];
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
   private readonly content = viewChild.required(IonContent);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private page = 0;
@@ -130,9 +144,13 @@ export class AddonModFeedbackFormPage implements OnInit {
     try {
       const feedback = await AddonModFeedback.instance.getFeedbackByModule(this.courseId(), this.cmId());
       this.feedback.set(feedback);
-      this.access.set(await AddonModFeedback.instance.getAccessRights(feedback.id, options));
+      const [access, { items }] = await Promise.all([
+        AddonModFeedback.instance.getAccessRights(feedback.id, options),
+        // For all pages: the network may go while the first one is answered.
+        AddonModFeedback.instance.getItems(feedback.id, options),
+      ]);
+      this.access.set(access);
       if (this.preview()) {
-        const { items } = await AddonModFeedback.instance.getItems(feedback.id, options);
         this.items.set(items.map((item) => AddonModFeedbackHelper.instance.getItemForm(item, false)));
         this.shown = this.getAnswers();
       } else {
@@ -157,8 +175,8 @@ export class AddonModFeedbackFormPage implements OnInit {
       });
       if (outcome.isRefused) {
         // They are marked now.
-        this.items.update((items) => [...items]);
-        document.querySelector('.core-danger-item')?.scrollIntoView({ block: 'center' });
+        this.items.update((items) => items.map((item) => ({ ...item })));
+        this.scrollToMark();
         return;
       }
       this.draft.end();
@@ -231,6 +249,12 @@ export class AddonModFeedbackFormPage implements OnInit {
     this.draft.begin(this.shown);
     this.draft.open(`mod_feedback ${id} ${page}`);
     void this.content().scrollToTop();
+  }
+
+  private scrollToMark(): void {
+    afterNextRender(() => this.element.querySelector('.core-danger-item')?.scrollIntoView({ block: 'center' }), {
+      injector: this.injector,
+    });
   }
 
   /** The user may have gone on elsewhere: the newest answers count. */

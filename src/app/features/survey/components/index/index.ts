@@ -57,6 +57,7 @@ interface SurveyContent extends CoreActivityContent<AddonModSurveyRecord> {
 })
 export class AddonModSurveyIndexComponent extends CoreCourseActivityFrameComponent<SurveyContent> {
   override readonly component = 'mod_survey';
+  override readonly failureText = 'addon.mod_survey.errorgetsurvey';
   protected override readonly viewed = ['mod_survey_view_survey', 'surveyid'] as const;
   protected override readonly sync = AddonModSurveySync.instance;
 
