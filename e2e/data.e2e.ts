@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { back, control, elsewhere, startSignedIn, untilKept } from './steps.ts';
+import { back, control, elsewhere, openFromOutside, startSignedIn, untilKept } from './steps.ts';
 
 const COUNTED = 2140;
 const FINDS = 2141;
@@ -92,14 +92,11 @@ test('a learner adds an entry with all types of fields, changes and deletes it',
 test('without a network entries are added, changed and deleted, and sent later', async ({ page, client, site }) => {
   await startSignedIn(page, client, site);
   await openDatabase(page, client);
+  await untilKept(page);
+  await page.context().setOffline(true);
   await entry(page, 'Limpet').getByRole('button', { name: 'View entry' }).click();
   await expect(single(page)).toContainText('They sit where the waves are.');
   await back(page);
-  await press(entry(page, 'Limpet'), 'Edit');
-  await expect(field(page, 'text').locator('input')).toHaveValue('Limpet <common>');
-  await back(page);
-  await untilKept(page);
-  await page.context().setOffline(true);
 
   await page.getByRole('button', { name: 'Add an entry' }).click();
   await field(page, 'text').locator('input').fill('Whelk');
@@ -245,4 +242,30 @@ test('two people change one entry: nobody overwrites the other unseen', async ({
   await press(form(page), 'Save');
   await expect(single(page).locator('.own')).toHaveCount(0);
   await expect(single(page)).toContainText('231');
+});
+
+test('links lead to entries, also without a network once the database was downloaded', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await openDatabase(page, client);
+  await page.getByRole('button', { name: 'More options' }).click();
+  await page.locator('ion-popover').getByText('Download').click();
+  await expect(page.locator('ion-popover').getByText('Downloaded')).toBeVisible({ timeout: 60_000 });
+  await untilKept(page);
+  await page.context().setOffline(true);
+  await page.reload();
+
+  const { databases } = await elsewhere(site, 'student', 'mod_data_get_databases_by_courses', { 'courseids[0]': '20' });
+  const databaseid = String(databases[0].id);
+  const { entries: all } = await elsewhere(site, 'student', 'mod_data_get_entries', { databaseid });
+  const address = `${site}/mod/data/view.php?d=${databaseid}&rid=${all[0].id}`;
+  await openFromOutside(page, `tavlinmobile://link=${encodeURIComponent(address)}`);
+  await expect(single(page)).toContainText('Shore crab');
+  const photo = single(page).getByRole('img', { name: 'A crab on a stone' });
+  await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
+  const inNotes = single(page).getByRole('img', { name: 'The stone' });
+  await expect.poll(() => inNotes.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
 });

@@ -43,8 +43,7 @@ describe('a database', () => {
     fields = await AddonModData.instance.getFields(database.id, { cmId });
   }
 
-  const list = (more = {}) =>
-    AddonModDataHelper.instance.fetchEntries(database, fields, { sort: 0, order: 'DESC', ...more });
+  const list = (more = {}) => AddonModDataHelper.instance.fetchEntries(database, { sort: 0, order: 'DESC', ...more });
   const named = async (name: string): Promise<AddonModDataEntry> => {
     const { entries, offlineEntries } = await list();
     return [...offlineEntries, ...entries].find((entry) => entry.contents[fields[0].id].content === name)!;
@@ -226,7 +225,7 @@ describe('a database', () => {
     await writeAs('teacher', 'mod_data_update_entry', limpet, '500');
     await AddonModDataSync.instance.sync(database.id);
 
-    const { entry, own } = await AddonModDataHelper.instance.fetchEntry(database, fields, limpet.id);
+    const { entry, own } = await AddonModDataHelper.instance.fetchEntry(database, limpet.id);
     expect(entry).toMatchObject({ refusal: expect.stringContaining('Somebody has changed'), hasOffline: true });
     expect([entry, own].map((one) => one?.contents[count.id].content)).toEqual(['500', '231']);
     // The user has seen it, and wants the own version.
@@ -311,7 +310,7 @@ describe('a database', () => {
     expect(files).toEqual([]);
     goOffline(true);
     const { entries } = await list({ groupId: 200 });
-    const { entry } = await AddonModDataHelper.instance.fetchEntry(database, fields, entries.at(-1)!.id);
+    const { entry } = await AddonModDataHelper.instance.fetchEntry(database, entries.at(-1)!.id);
     expect(entry.contents[fields[0].id].content).toContain('(');
   });
 

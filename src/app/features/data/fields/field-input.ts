@@ -23,13 +23,20 @@ import type { AddonModDataFieldComponent } from './field-component';
       position: relative;
     }
 
+    :host(.required) {
+      padding-inline-end: 0.875rem;
+    }
+
     span {
       position: absolute;
-      inset: 0 -0.75rem auto auto;
-      z-index: 1;
+      inset-block-start: 0;
+      inset-inline-end: 0;
     }
   `,
-  host: { '[class.addon-data-error]': '!!of().error()' },
+  host: {
+    '[class.addon-data-error]': '!!of().error()',
+    '[class.required]': 'isEditing() && of().field().required',
+  },
 })
 export class AddonModDataFieldInputComponent {
   readonly of = input.required<AddonModDataFieldComponent>();

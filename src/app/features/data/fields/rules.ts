@@ -108,6 +108,9 @@ const latlong: AddonModDataFieldRules = {
   }),
   getValues: ({ content, content1 }) => ({ 0: content ?? '', 1: content1 ?? '' }),
   getHtml: ({ content, content1 }) => {
+    if (!content && !content1) {
+      return ''; // 0°N 0°E is a place too.
+    }
     const [north, east] = [Number(content) || 0, Number(content1) || 0];
     const place = `${Math.abs(north)}°${north < 0 ? 'S' : 'N'} ${Math.abs(east)}°${east < 0 ? 'W' : 'E'}`;
     return `<a href="${escapeHTML(CoreTextUtils.instance.getMapLink(`${north},${east}`))}">${place}</a>`;

@@ -73,7 +73,7 @@ async function readEntries(
 
 /** What only the page of an entry shows: ratings and comments. */
 async function readDetails(
-  { id, coursemodule: cmId, comments }: AddonModDataRecord,
+  { coursemodule: cmId, comments }: AddonModDataRecord,
   entries: readonly AddonModDataSiteEntry[],
   options: CoreReadOptions,
 ): Promise<void> {
@@ -84,7 +84,7 @@ async function readDetails(
       entries
         .slice(first, first + AT_ONCE)
         .flatMap((entry) => [
-          AddonModData.instance.getEntry(id, entry.id, { cmId, ...options }),
+          AddonModData.instance.getEntry(entry.id, { cmId, ...options }),
           withComments && ignoreErrors(CoreComments.instance.getComments({ ...place, itemId: entry.id }, 0, options)),
         ]),
     );

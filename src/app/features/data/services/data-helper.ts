@@ -1,13 +1,15 @@
 import { Injectable } from '@angular/core';
 import { translatedError } from '@/classes/translated-error';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreGroups } from '@/services/groups';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModData, AddonModDataProvider } from './data';
 import { AddonModDataOffline, AddonModDataPending } from './data-offline';
 import type {
   AddonModDataEntry,
-  AddonModDataField,
   AddonModDataRecord,
   AddonModDataSearch,
   AddonModDataSingleEntry,
@@ -39,7 +41,6 @@ export interface AddonModDataEntries extends Omit<AddonModDataSiteEntries, 'entr
 export class AddonModDataHelperProvider {
   async fetchEntries(
     database: AddonModDataRecord,
-    _fields: readonly AddonModDataField[],
     { search, groupId = 0, ...options }: AddonModDataListOptions = {},
   ): Promise<AddonModDataEntries> {
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
@@ -71,7 +72,6 @@ export class AddonModDataHelperProvider {
   /** One entry, also one that the site doesn't have yet. */
   async fetchEntry(
     database: AddonModDataRecord,
-    _fields: readonly AddonModDataField[],
     entryId: number,
     options: CoreReadOptions = {},
   ): Promise<AddonModDataSingleEntry> {
@@ -85,14 +85,30 @@ export class AddonModDataHelperProvider {
     if (!id) {
       throw translatedError('addon.mod_data.alreadysent');
     }
-    const where = { ...options, cmId: database.coursemodule };
-    const { entry, ratinginfo } = await AddonModData.instance.getEntry(database.id, id, where);
+    const { entry, ratinginfo } = await this.readEntry(database, id, options);
     const isRefused = change?.refusal !== undefined && !!change.data.contents;
     return {
       entry: await this.applyChange(entry, change, siteId),
       own: isRefused ? await this.applyChange(entry, { ...change, refusal: undefined }, siteId) : undefined,
       ratinginfo,
     };
+  }
+
+  /** Lists have no ratings. Without a network they may be all that the device has of an entry. */
+  private async readEntry(
+    { id: dataId, coursemodule: cmId }: AddonModDataRecord,
+    entryId: number,
+    options: CoreReadOptions,
+  ): Promise<AddonModDataSingleEntry<AddonModDataSiteEntry>> {
+    try {
+      return await AddonModData.instance.getEntry(entryId, { ...options, cmId });
+    } catch (error) {
+      const entry = isWebServiceError(error) ? undefined : await findInLists(dataId, cmId, entryId, options.siteId);
+      if (!entry) {
+        throw error;
+      }
+      return { entry };
+    }
   }
 
   private async applyChange(
@@ -133,3 +149,26 @@ export class AddonModDataHelperProvider {
 }
 
 export class AddonModDataHelper extends makeSingleton(AddonModDataHelperProvider) {}
+
+/** Looks through the pages that were shown before, of each group. */
+async function findInLists(
+  dataId: number,
+  cmId: number,
+  entryId: number,
+  siteId = CoreSites.instance.getCurrentSiteId(),
+): Promise<AddonModDataSiteEntry | undefined> {
+  const known = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyCache, sort: 0, order: 'DESC' } as const;
+  const info = await ignoreErrors(
+    CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, known.readingStrategy),
+  );
+  for (const groupId of new Set([0, ...(info?.groups ?? []).map(({ id }) => id)])) {
+    for (let page = 0, entries: AddonModDataSiteEntry[] | undefined; page === 0 || entries?.length; page++) {
+      entries = (await ignoreErrors(AddonModData.instance.getEntries(dataId, { ...known, groupId, page })))?.entries;
+      const found = entries?.find(({ id }) => id === entryId);
+      if (found) {
+        return found;
+      }
+    }
+  }
+  return undefined;
+}

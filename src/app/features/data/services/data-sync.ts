@@ -124,7 +124,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   private async update(entry: AddonModDataPending, siteId: string): Promise<void> {
     const { entryId, cmId, contents = [], basedOn } = entry.data;
     const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    const { entry: current } = await AddonModData.instance.getEntry(Number(entry.item), entryId, options);
+    const { entry: current } = await AddonModData.instance.getEntry(entryId, options);
     if (current.timemodified !== basedOn) {
       if (isLike(current, contents)) {
         return; // It has arrived, only the answer was lost.

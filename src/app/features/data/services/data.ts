@@ -81,11 +81,7 @@ export class AddonModDataProvider {
     );
   }
 
-  async getEntry(
-    _dataId: number,
-    entryId: number,
-    options: CoreActivityReadOptions,
-  ): Promise<AddonModDataSingleEntry<AddonModDataSiteEntry>> {
+  getEntry(entryId: number, options: CoreActivityReadOptions): Promise<AddonModDataSingleEntry<AddonModDataSiteEntry>> {
     return this.answers.read('mod_data_get_entry', { entryid: entryId, returncontents: 1 }, options);
   }
 

@@ -177,7 +177,7 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
     const fields = await AddonModData.instance.getFields(activity.id, { cmId, ...options });
     const [access, list, hasEntries, hasRatings] = await Promise.all([
       AddonModData.instance.getAccessInformation(activity.id, { cmId, groupId: group, ...options }),
-      AddonModDataHelper.instance.fetchEntries(activity, fields, {
+      AddonModDataHelper.instance.fetchEntries(activity, {
         ...options,
         groupId: group,
         sort: Number(search.sortBy),

@@ -115,9 +115,10 @@ export class AddonModDataEditPage implements OnInit {
         CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, this.siteId, false, known.readingStrategy),
         this.block.take(AddonModDataProvider.COMPONENT, data.id),
       ]);
-      const original = await this.fetchEntry(data, fieldsArray);
+      const original = await this.fetchEntry(data);
       const isNew = original.id < 0 && !this.entryId();
-      this.selectedGroup.set(isNew ? this.group() : original.groupid);
+      const group = CoreGroups.instance.validateGroupId(this.group(), groupInfo);
+      this.selectedGroup.set(isNew ? Number(group) : original.groupid);
       // All new entries have one draft: who comes back after a crash goes on with it.
       const entry = { ...toForm(original, fieldsArray), id: this.entryId() ?? 0 };
       this.shown.set({ data, fieldsArray, groupInfo, original, entry });
@@ -179,12 +180,12 @@ export class AddonModDataEditPage implements OnInit {
     }
   }
 
-  private async fetchEntry(data: AddonModDataRecord, fields: readonly AddonModDataField[]): Promise<AddonModDataEntry> {
+  private async fetchEntry(data: AddonModDataRecord): Promise<AddonModDataEntry> {
     const entryId = this.entryId();
     if (entryId) {
       // Over a version that others have changed since, nothing could be saved.
       const newest: CoreReadOptions = { readingStrategy: ReadingStrategy.PreferNetwork, siteId: this.siteId };
-      const { entry, own } = await AddonModDataHelper.instance.fetchEntry(data, fields, entryId, newest);
+      const { entry, own } = await AddonModDataHelper.instance.fetchEntry(data, entryId, newest);
       return own ?? entry;
     }
     return {

@@ -19,7 +19,6 @@ import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
@@ -30,7 +29,6 @@ import { AddonModDataHelper } from '../../services/data-helper';
 import { AddonModDataOffline } from '../../services/data-offline';
 import type {
   AddonModDataAccess,
-  AddonModDataEntry,
   AddonModDataEntryChangedData,
   AddonModDataField,
   AddonModDataRecord,
@@ -211,61 +209,41 @@ export class AddonModDataEntryPage implements OnInit {
       AddonModData.instance.getFields(data.id, where),
       ignoreErrors(AddonModData.instance.getAccessInformation(data.id, where)),
     ]);
-    const common = { data, fieldsArray, access, groupInfo, selectedGroup };
-    return { ...common, ...(await this.setEntryFromOffset(common, options)) };
+    const found = await this.setEntryFromOffset(data, selectedGroup, options);
+    return { data, fieldsArray, access, groupInfo, selectedGroup, ...found };
   }
 
   private async setEntryFromOffset(
-    { data, fieldsArray, selectedGroup: groupId }: Shown,
+    data: AddonModDataRecord,
+    groupId: number,
     options: CoreReadOptions,
+    { entryId, offset } = this.wanted,
   ): Promise<Partial<Shown>> {
-    const { entryId, offset } = this.wanted;
     const helper = AddonModDataHelper.instance;
     if (offset === undefined && entryId) {
-      return helper.fetchEntry(data, fieldsArray, entryId, options);
+      return helper.fetchEntry(data, entryId, options);
     }
     const perPage = AddonModDataProvider.PER_PAGE;
     const page = Math.floor(Math.max(offset ?? 0, 0) / perPage);
     const order = { sort: 0, order: 'DESC', page, perPage } as const;
-    const { entries, offlineEntries, totalcount } = await helper.fetchEntries(data, fieldsArray, {
-      ...options,
-      ...order,
-      groupId,
-    });
+    const { entries, offlineEntries, totalcount } = await helper.fetchEntries(data, { ...options, ...order, groupId });
     const list = [...offlineEntries, ...entries];
-    const found = entryId ? list.find(({ id }) => id === entryId) : list.find((one) => one.offset === offset);
+    const found = list.find((one) => (entryId ? one.id === entryId : one.offset === offset));
     if (entryId && !found) {
       // Others have come or gone since the list was read.
-      return helper.fetchEntry(data, fieldsArray, entryId, options);
+      return helper.fetchEntry(data, entryId, options);
     }
     const entry = found ?? list.at(0);
     if (!entry) {
-      return {};
+      return page ? this.setEntryFromOffset(data, groupId, options, {}) : {};
     }
-    const place = entry.offset!;
     const isFirst = entry === list[0] && !page;
     const isLast = entry === list.at(-1) && (page + 1) * perPage >= totalcount;
     return {
-      ...(await this.withRatings(data, fieldsArray, entry, options)),
-      previousOffset: isFirst ? undefined : place - 1,
-      nextOffset: isLast ? undefined : place + 1,
+      // The list doesn't tell how an entry is rated.
+      ...(await helper.fetchEntry(data, entry.id, options)),
+      previousOffset: isFirst ? undefined : entry.offset! - 1,
+      nextOffset: isLast ? undefined : entry.offset! + 1,
     };
-  }
-
-  /** The list doesn't tell how an entry is rated. Without a network it may be all that there is. */
-  private async withRatings(
-    data: AddonModDataRecord,
-    fields: readonly AddonModDataField[],
-    entry: AddonModDataEntry,
-    options: CoreReadOptions,
-  ): Promise<AddonModDataSingleEntry> {
-    try {
-      return await AddonModDataHelper.instance.fetchEntry(data, fields, entry.id, options);
-    } catch (error) {
-      if (isWebServiceError(error)) {
-        throw error;
-      }
-      return { entry };
-    }
   }
 }
