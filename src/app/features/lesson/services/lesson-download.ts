@@ -6,13 +6,14 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { AddonModLesson } from './lesson';
 import type { AddonModLessonPageData } from './lesson-records';
-import { openLessonOrAsk } from './password-prompt';
 
-/** Only lessons that can be played without a network are of any use there. */
+/**
+ * Only lessons that can be played without a network are of any use there. One with a password has to be opened first:
+ * who downloads a whole course doesn't want to be asked in the middle of it.
+ */
 export async function isDownloadable(courseId: number, cmId: number): Promise<boolean> {
-  const { allowofflineattempts, retake } = await AddonModLesson.instance.getLesson(courseId, cmId);
-  // Behind a password, the site doesn't say.
-  return !!allowofflineattempts || retake === undefined;
+  const lesson = await AddonModLesson.instance.getLesson(courseId, cmId);
+  return !!(await AddonModLesson.instance.openLesson(lesson))?.allowofflineattempts;
 }
 
 /** Reads all pages with their answers and jumps: without a network the app plays and judges by itself. */
@@ -22,7 +23,8 @@ export async function downloadLesson(
   options: Required<CoreReadOptions>,
 ): Promise<CoreWSFileRecord[]> {
   const lessons = AddonModLesson.instance;
-  const lesson = await openLessonOrAsk(await lessons.getLesson(courseId, cmId, options), options);
+  const found = await lessons.getLesson(courseId, cmId, options);
+  const lesson = (await lessons.openLesson(found, options)) ?? found;
   const access = await lessons.getAccessInformation(lesson, options);
   const [pages] = await Promise.all([
     lessons.getPages(lesson, options),

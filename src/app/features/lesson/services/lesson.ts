@@ -2,7 +2,8 @@ import { Injectable } from '@angular/core';
 import { CoreActivityAnswers, CoreActivityReadOptions } from '@/core/courses/services/activity-answers';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreSites } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type {
   AddonModLessonAccess,
@@ -50,7 +51,8 @@ export class AddonModLessonProvider {
   /**
    * A lesson with a password, with all of its record.
    *
-   * @returns Nothing as long as the password isn't known: neither in this session, nor to the copy on the device.
+   * @returns Nothing as long as the password isn't known. Without a network, the copy on the device needs none: it was
+   * asked for when the lesson was downloaded.
    */
   async openLesson(
     lesson: AddonModLessonLesson,
@@ -59,12 +61,18 @@ export class AddonModLessonProvider {
     if (isOpen(lesson)) {
       return lesson;
     }
-    const read = (readingStrategy?: ReadingStrategy): Promise<{ lesson: AddonModLessonLesson }> =>
-      this.read('mod_lesson_get_lesson', lesson, {}, { ...options, readingStrategy });
     const isKnown = getKnownPassword(lesson.id, siteIdOf(options)) !== undefined;
-    const found = isKnown
-      ? await read(options.readingStrategy)
-      : await read(ReadingStrategy.OnlyCache).catch(() => undefined);
+    if (!isKnown && CoreApp.instance.isOnline()) {
+      return undefined;
+    }
+    const readingStrategy = isKnown ? options.readingStrategy : ReadingStrategy.OnlyCache;
+    const reading = this.read<{ lesson: AddonModLessonLesson }>(
+      'mod_lesson_get_lesson',
+      lesson,
+      {},
+      { ...options, readingStrategy },
+    );
+    const found = await (isKnown ? reading : ignoreErrors(reading));
     return found && isOpen(found.lesson) ? { ...lesson, ...found.lesson } : undefined;
   }
 

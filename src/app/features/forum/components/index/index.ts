@@ -175,22 +175,24 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     });
   }
 
-  /** @param postId A post to show. */
-  protected openDiscussion(discussionId: number, postId?: number): void {
+  protected openDiscussion(
+    discussionId: number,
+    more: { discussion: AddonModForumDiscussion } | { postId: number },
+  ): void {
     void this.panes.push('AddonModForumDiscussionPage', {
       discussionId,
       courseId: this.courseId(),
       cmId: this.module().id,
       forumId: this.activity()?.id,
       trackPosts: !!this.activity()?.istracked,
-      postId,
+      ...more,
     });
   }
 
   protected openUnsent({ opens, answers }: Unsent): void {
     if (answers) {
       // In its discussion, which may be gone from the list: others delete too.
-      this.openDiscussion(opens, -answers);
+      this.openDiscussion(opens, { postId: -answers });
     } else {
       this.openNewDiscussion(-opens);
     }

@@ -58,6 +58,8 @@ export interface AddonModLessonProcessData extends AddonModLessonProcessed {
       color: var(--core-muted-text);
     }
     .buttons {
+      display: grid;
+      gap: var(--core-space-2);
       padding: 0 var(--core-space-3) var(--core-space-4);
     }
   `,

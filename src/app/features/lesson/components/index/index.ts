@@ -9,6 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { translatedError } from '@/classes/translated-error';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreCourseModuleIntroComponent } from '@/core/courses/frame/module-intro';
@@ -49,6 +50,7 @@ const NEEDS_PASSWORD = 'passwordprotectedlesson';
     AddonModLessonTextComponent,
     CoreCourseModuleFrameComponent,
     CoreCourseModuleIntroComponent,
+    CoreRefusedWorkComponent,
     CoreTabComponent,
     CoreTabsComponent,
     IonButton,
@@ -81,12 +83,13 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
   protected readonly askPassword = computed(
     () => !this.lesson() && this.reasons().some(({ reason }) => reason === NEEDS_PASSWORD),
   );
-  protected readonly showSpinner = signal(false);
+  protected readonly isOpening = signal(false);
+  /** Until it is known what became of the last retake, a button would offer what isn't so. */
+  protected readonly showSpinner = computed(() => this.isOpening() || this.isAsking());
   /** Rises when the reports must be read again. */
   protected readonly reportsAsked = linkedSignal({ source: this.content, computation: () => ({}) });
 
   private viewWasTold = false;
-  private wasLeft = false;
 
   constructor() {
     super();
@@ -97,18 +100,6 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
         untracked(() => void this.tellVisit(lesson));
       }
     });
-  }
-
-  override pageLeft(): void {
-    this.wasLeft = true;
-  }
-
-  /** Back from the player, where a retake may have begun or ended. */
-  override pageEntered(): void {
-    if (this.wasLeft) {
-      this.wasLeft = false;
-      void this.comeBack();
-    }
   }
 
   /** @param continueLast Goes on where the user left, instead of at the first page. */
@@ -123,10 +114,10 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
   protected async submitPassword(event: Event, password: string): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    if (this.showSpinner()) {
+    if (this.isOpening()) {
       return;
     }
-    this.showSpinner.set(true);
+    this.isOpening.set(true);
     try {
       if (!(await AddonModLesson.instance.tryPassword(this.activity()!, password))) {
         throw translatedError('addon.mod_lesson.wrongpassword');
@@ -137,7 +128,7 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
     }
-    this.showSpinner.set(false);
+    this.isOpening.set(false);
   }
 
   protected override async read(options: CoreReadOptions): Promise<LessonContent> {
@@ -168,19 +159,11 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
 
   private async play(how: { continueLast: boolean } | { reviewPage: number }): Promise<void> {
     const { id } = this.activity()!;
-    this.showSpinner.set(true);
+    this.isOpening.set(true);
     // The player would go on with what the device has, though the site could have it.
     await ignoreErrors(this.sync.syncIfNeeded(id));
     await CoreNavigator.instance.push('AddonModLessonPlayerPage', { lessonId: id, courseId: this.courseId(), ...how });
-    this.showSpinner.set(false);
-  }
-
-  private async comeBack(): Promise<void> {
-    // Until it is known what became of the retake, a button would offer what isn't so.
-    this.showSpinner.set(true);
-    await ignoreErrors(this.sync.syncIfNeeded(this.activity()?.id ?? 0));
-    await this.reload();
-    this.showSpinner.set(false);
+    this.isOpening.set(false);
   }
 
   private async tellVisit(lesson: AddonModLessonLesson): Promise<void> {

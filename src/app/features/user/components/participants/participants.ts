@@ -63,9 +63,8 @@ export class CoreUserParticipantsComponent implements OnInit {
   );
   /** What the list answers; empty while all participants are in it. */
   protected readonly searchQuery = computed(() => this.list.data()?.query ?? '');
-  /** The search that the site is asked for; empty for all participants. */
-  private wanted = '';
-  protected readonly isSearching = signal(false);
+  /** What the site hasn't answered yet. */
+  protected readonly searchingFor = signal('');
   /** Whose profile is open. */
   protected readonly participantId = signal(0);
   protected readonly canSearch = signal(false);
@@ -91,24 +90,17 @@ export class CoreUserParticipantsComponent implements OnInit {
     }
   }
 
-  /** When it fails, all participants stay where they are; what another search has found would stand for its answer. */
+  /** Takes nothing away when it fails. */
   protected async search(text: string): Promise<void> {
-    this.wanted = text;
-    this.isSearching.set(true);
-    if (this.searchQuery()) {
-      this.list.clear();
-    }
+    this.searchingFor.set(text);
     await this.list.reload();
-    this.isSearching.set(false);
-    if (this.list.data()) {
-      this.wanted = this.searchQuery();
-    }
+    this.searchingFor.set('');
   }
 
   protected clearSearch(): void {
     // Also a search that hasn't been answered yet.
-    if (this.wanted) {
-      this.wanted = '';
+    if (this.searchQuery() || this.searchingFor()) {
+      this.searchingFor.set('');
       this.list.clear();
       void this.list.open();
     }
@@ -133,7 +125,7 @@ export class CoreUserParticipantsComponent implements OnInit {
     page: number,
     options: CoreReadOptions,
   ): Promise<CoreListPage<CoreUserProfile> & { query: string }> {
-    const query = page ? this.searchQuery() : this.wanted;
+    const query = (page === 0 && this.searchingFor()) || this.searchQuery();
     const from = page * CoreUserProvider.PARTICIPANTS_PAGE_SIZE;
     const { participants, canLoadMore } = query
       ? await CoreUser.instance.searchCourseParticipants(this.courseId(), query, from)
