@@ -4,6 +4,7 @@ import { Benchmark, BenchmarkContext } from './benchmark';
 
 // One line for each area that measures something.
 const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
+  () => import('./calendar'),
   () => import('./course-page'),
   () => import('./courses'),
   () => import('./dashboard'),

@@ -1,3 +1,4 @@
+import { CoreContentLinks } from '@/core/content-links/services/delegate';
 import { DeviceLocalNotifications } from '@/device/local-notifications';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -194,6 +195,19 @@ describe('the calendar', () => {
     expect(shown({ course: false, site: false })).toEqual(new Set(['user', 'group 2', 'category']));
     expect(shown({ courseId: 2, categoryId: 4 })).toEqual(new Set(['user', 'course 2', 'group 2', 'category', 'site']));
     expect(shown({ courseId: 4, categoryId: 2 })).toEqual(new Set(['user', 'site']));
+  });
+
+  it.each([
+    ['view.php?view=month&cal_m=3&cal_y=2031', 'AddonCalendarIndexPage', { year: 2031, month: 3 }],
+    ['view.php?view=day&time=1798848000', 'AddonCalendarDayPage', dateOf(1798848000)],
+    ['view.php?view=upcoming&course=2', 'AddonCalendarIndexPage', { upcoming: true, courseId: 2 }],
+    ['view.php?view=day&time=1798848000#event_101', 'AddonCalendarEventPage', { id: 101 }],
+  ])('opens the address %s of its site', async (address, name, params) => {
+    const { url } = await start();
+    const [{ action }] = await CoreContentLinks.instance.getActionsFor(`${url}/calendar/${address}`);
+    const opened: unknown[] = [];
+    await action(undefined, { push: async (...page) => void opened.push(page) });
+    expect(opened).toEqual([[name, expect.objectContaining(params)]]);
   });
 
   describe('reminds', () => {

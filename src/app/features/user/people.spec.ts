@@ -114,7 +114,7 @@ describe('people on screen', () => {
 
   it('are found among the participants, also after a refresh, and open beside them', async () => {
     await page.viewport(1024, 768);
-    await start();
+    const demo = await start();
     await openPages(`/home/participants/${COURSE}`);
     await expect.element(page.getByText('Sam Li')).toBeVisible();
     await expect.element(page.getByText('由紀 田中')).not.toBeInTheDocument();
@@ -139,7 +139,11 @@ describe('people on screen', () => {
     await expect.element(page.getByText('Roles: Teacher')).toBeVisible();
     await expect.element(found).toHaveClass('core-split-item-selected');
 
+    await demo.control({ faults: [{ kind: 'error', function: 'core_enrol_search_users' }] });
     await page.getByRole('searchbox').fill('nobody');
+    await page.getByRole('search').getByRole('button', { name: 'Search' }).click();
+    await expect.element(page.getByText('This fault was asked for')).toBeVisible();
+    await expect.element(found).not.toBeInTheDocument();
     await page.getByRole('search').getByRole('button', { name: 'Search' }).click();
     await expect.element(page.getByText('No results')).toBeVisible();
     await page.getByRole('button', { name: 'Clear search' }).click();

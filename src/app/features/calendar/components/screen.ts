@@ -123,10 +123,11 @@ export class AddonCalendarScreen {
     );
   }
 
-  setFilter(filter: AddonCalendarFilter): void {
-    const { courseId } = this.filter();
-    this.filter.set(filter);
-    if (filter.courseId !== courseId) {
+  setFilter({ filtered, courseId, categoryId, course, group, site, user, category }: AddonCalendarFilter): void {
+    const { courseId: before } = this.filter();
+    // Not what the event bus has added.
+    this.filter.set({ filtered, courseId, categoryId, course, group, site, user, category });
+    if (courseId !== before) {
       void this.readRights();
     }
   }

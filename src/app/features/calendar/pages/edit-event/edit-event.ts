@@ -43,6 +43,7 @@ import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarOffline, AddonCalendarSaved, CALENDAR_OUTBOX, showForm } from '../../services/calendar-offline';
 import type {
+  AddonCalendarDeletedEventData,
   AddonCalendarEvent,
   AddonCalendarEventType,
   AddonCalendarSavedEventData,
@@ -222,6 +223,8 @@ export class AddonCalendarEditEventPage implements OnInit {
       if (this.isGone()) {
         // It goes on as a new one.
         await AddonCalendarOffline.instance.discard(given, 'save', this.siteId);
+        const data: AddonCalendarDeletedEventData = { eventId: given };
+        CoreEvents.trigger(AddonCalendarProvider.DELETED_EVENT_EVENT, data, this.siteId);
       }
       this.original = this.contents();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);

@@ -106,8 +106,9 @@ export class AddonCalendarEventPage implements OnInit {
   protected readonly syncIcon = signal('sync');
   protected readonly canEdit = AddonCalendar.instance.canEditEventsInSite();
   protected readonly canDelete = AddonCalendar.instance.canDeleteEventsInSite();
+  protected readonly isSplitViewOn = computed(() => !!this.panes?.isOn());
   protected readonly showName = computed(
-    () => !!this.panes?.isOn() || plainName(this.event()?.name).length > LONG_NAME,
+    () => this.isSplitViewOn() || plainName(this.event()?.name).length > LONG_NAME,
   );
   protected readonly locationUrl = computed(() =>
     CoreTextUtils.instance.buildAddressURL(plainName(this.event()?.location)),
@@ -142,6 +143,9 @@ export class AddonCalendarEventPage implements OnInit {
   private readonly panes = inject(CoreSplitViewComponent, { optional: true });
   private readonly destroyRef = inject(DestroyRef);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private isDeleting = false;
+  /** The event was gone on the site, and went on as a new one. */
+  private isReplaced = false;
 
   constructor() {
     const network = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
@@ -156,6 +160,9 @@ export class AddonCalendarEventPage implements OnInit {
         void this.reload();
       }
     });
+    listenToSite<AddonCalendarDeletedEventData>(AddonCalendarProvider.DELETED_EVENT_EVENT, ({ eventId }) => {
+      this.isReplaced ||= eventId === this.id() && !this.isDeleting;
+    });
     listenToSite<AddonCalendarSyncResult>(AddonCalendarSyncProvider.AUTO_SYNCED, (data) => this.checkSyncResult(data));
     listenToSite<AddonCalendarManualSyncedData>(AddonCalendarSyncProvider.MANUAL_SYNCED, (data) =>
       this.checkSyncResult(data, data.source === 'event'),
@@ -169,9 +176,19 @@ export class AddonCalendarEventPage implements OnInit {
     void this.open();
   }
 
+  ionViewDidEnter(): void {
+    if (this.isReplaced) {
+      void CoreNavigator.instance.back();
+    }
+  }
+
   protected async open(): Promise<void> {
     await this.shown.open();
     await this.loadReminders();
+    if (this.canEdit && this.event()?.canedit && this.isOnline()) {
+      // Its form may be needed when there is no network.
+      void ignoreErrors(AddonCalendar.instance.getEventToEdit(this.id()));
+    }
   }
 
   protected async refresh({ target }: RefresherCustomEvent): Promise<void> {
@@ -218,6 +235,7 @@ export class AddonCalendarEventPage implements OnInit {
     }
     try {
       const all = await this.askWhatToDelete(event);
+      this.isDeleting = true;
       const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
       let isSent: boolean;
       try {
@@ -239,6 +257,8 @@ export class AddonCalendarEventPage implements OnInit {
         await ignoreErrors(AddonCalendar.instance.invalidateEvent(this.id()));
         await this.reload();
       }
+    } finally {
+      this.isDeleting = false;
     }
   }
 
@@ -292,18 +312,23 @@ export class AddonCalendarEventPage implements OnInit {
 
   private checkSyncResult({ deleted, events }: AddonCalendarSyncResult, isOwn = false): void {
     if (deleted?.includes(this.id())) {
-      void this.leave();
-    } else if (!isOwn && events?.some(({ id }) => id === this.id())) {
+      // Beside its list it can stay: nobody is held up by it there.
+      void (this.isSplitViewOn() ? this.tellDeleted() : this.leave());
+    } else if (!isOwn && (this.hasOffline() || events?.some(({ id }) => id === this.id()))) {
+      // What waited was sent, or refused.
       void this.reload();
     }
   }
 
-  /** The event is gone. */
   private async leave(): Promise<void> {
-    void CoreDomUtils.instance.showToast('addon.calendar.eventcalendareventdeleted', true, TOAST_MS);
+    void this.tellDeleted();
     if (!this.destroyRef.destroyed) {
       await CoreNavigator.instance.back();
     }
+  }
+
+  private tellDeleted(): Promise<unknown> {
+    return CoreDomUtils.instance.showToast('addon.calendar.eventcalendareventdeleted', true, TOAST_MS);
   }
 
   /** Gives whether all of its series goes. Fails when the user has changed their mind. */

@@ -25,7 +25,7 @@ import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
@@ -228,7 +228,12 @@ export class CoreCommentsViewerPage implements OnInit {
       CoreCommentsOffline.instance.getComment(this.item(), this.siteId),
       CoreCommentsOffline.instance.getDeletedComments(this.item(), this.siteId),
     ]);
-    const read = CoreComments.instance.getComments(this.item(), page, { ...options, siteId: this.siteId });
+    const read = CoreComments.instance.getComments(this.item(), page, {
+      // Others write too: what the device knows shows first, and is old.
+      readingStrategy: ReadingStrategy.PreferNetwork,
+      ...options,
+      siteId: this.siteId,
+    });
     const { comments, ...batch } = await read;
     const items = comments.map((comment) => ({ ...comment, picture: pictureOf(comment) }));
     return { ...batch, items, offlineComment, deleted: [...deleted] };

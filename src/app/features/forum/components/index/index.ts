@@ -175,24 +175,22 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     });
   }
 
-  protected openDiscussion(
-    discussionId: number,
-    more: { discussion: AddonModForumDiscussion } | { postId: number },
-  ): void {
+  /** @param postId A post to show. */
+  protected openDiscussion(discussionId: number, postId?: number): void {
     void this.panes.push('AddonModForumDiscussionPage', {
       discussionId,
       courseId: this.courseId(),
       cmId: this.module().id,
       forumId: this.activity()?.id,
       trackPosts: !!this.activity()?.istracked,
-      ...more,
+      postId,
     });
   }
 
   protected openUnsent({ opens, answers }: Unsent): void {
     if (answers) {
       // In its discussion, which may be gone from the list: others delete too.
-      this.openDiscussion(opens, { postId: -answers });
+      this.openDiscussion(opens, -answers);
     } else {
       this.openNewDiscussion(-opens);
     }

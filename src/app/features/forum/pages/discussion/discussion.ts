@@ -35,7 +35,7 @@ import {
   CoreRatingSyncProvider,
 } from '@/features/rating';
 import { CoreUser } from '@/features/user';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
@@ -119,9 +119,7 @@ export class AddonModForumDiscussionPage implements OnInit {
   /** A post whose replies the reader wants to see. */
   readonly parent = input(undefined, { transform: numberParam });
 
-  protected readonly discussion = signal<AddonModForumDiscussion | undefined>(
-    CoreNavigator.instance.getRecords<{ discussion: AddonModForumDiscussion }>().discussion,
-  );
+  protected readonly discussion = signal<AddonModForumDiscussion | undefined>(undefined);
   protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
   protected readonly accessInfo = signal<AddonModForumAccessInformation>({});
   protected readonly canPin = signal(false);
@@ -334,7 +332,11 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
     const known = await ignoreErrors(AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum, options));
     if (known) {
-      const replies = await this.getOfflineReplies(forum);
+      const [replies, discussion] = await Promise.all([
+        this.getOfflineReplies(forum),
+        this.loadDiscussion(forum, options),
+      ]);
+      this.discussion.set(discussion);
       this.forum.set(forum);
       this.ratingInfo.set(known.ratinginfo);
       // They were on the screen before.
@@ -359,7 +361,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         forum ? this.getOfflineReplies(forum) : [],
         forum && ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
         forum && ignoreErrors(AddonModForum.instance.canAddDiscussionToAll(forum.id, { cmId: forum.cmid })),
-        forum && !this.discussion() ? this.loadDiscussion(forum) : this.discussion(),
+        forum && this.loadDiscussion(forum),
         this.findOfflineRatings(),
       ]);
       if (load !== this.loads || this.destroyRef.destroyed) {
@@ -367,7 +369,7 @@ export class AddonModForumDiscussionPage implements OnInit {
       }
       this.accessInfo.set(access ?? {});
       this.canPin.set(!!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable());
-      this.discussion.set(discussion);
+      this.discussion.update((known) => discussion ?? known);
       this.ratingInfo.set(ratinginfo);
       this.postHasOffline.set(replies.length > 0);
       this.allPosts.set([...posts, ...replies]);
@@ -399,8 +401,11 @@ export class AddonModForumDiscussionPage implements OnInit {
     return this.forum() ?? (await findForumOfDiscussion(this.discussionId(), courseId));
   }
 
-  private loadDiscussion(forum: AddonModForumRecord): Promise<AddonModForumDiscussion | undefined> {
-    return ignoreErrors(AddonModForumHelper.instance.getDiscussionById(forum, this.discussionId()));
+  private loadDiscussion(
+    forum: AddonModForumRecord,
+    options?: CoreReadOptions,
+  ): Promise<AddonModForumDiscussion | undefined> {
+    return ignoreErrors(AddonModForumHelper.instance.getDiscussionById(forum, this.discussionId(), options));
   }
 
   /** What waits on the device is there at once, however slow the site is. */

@@ -187,7 +187,6 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
     await CoreNavigator.instance.push('AddonModScormPlayerPage', {
       cmId: this.module().id,
       courseId: this.courseId(),
-      scorm,
       mode: browse ? MODE_BROWSE : MODE_NORMAL,
       newAttempt: this.startNewAttempt(),
       organizationId: this.currentOrganization()?.identifier,

@@ -43,7 +43,6 @@ interface ScormEvent {
 }
 
 interface Records {
-  scorm: AddonModScormRecord;
   /** The SCO that was shown before the page was loaded again. */
   playing: number;
 }
@@ -96,7 +95,7 @@ export class AddonModScormPlayerPage implements OnInit {
   readonly scoId = input(undefined, { transform: numberParam });
 
   private readonly records = CoreNavigator.instance.getRecords<Records>();
-  protected readonly scorm = signal(this.records.scorm);
+  protected readonly scorm = signal<AddonModScormRecord | undefined>(undefined);
   protected readonly loaded = signal(false);
   protected readonly loadingToc = computed(() => !this.loaded());
   protected readonly failure = signal<unknown>(undefined);
@@ -218,21 +217,31 @@ export class AddonModScormPlayerPage implements OnInit {
   /** Reads all that is needed to play. Gives the SCO to begin with. */
   private async fetchData(player: AddonModScormPackagePlayer): Promise<AddonModScormTocEntry | undefined> {
     const cmId = this.cmId();
-    const scorm = this.scorm() ?? (await AddonModScorm.instance.getScorm(this.courseId(), cmId));
+    // The learner may have gone on elsewhere: an old answer would be written over what was done there. The teacher may
+    // have replaced the package too.
+    const current = { cmId, readingStrategy: ReadingStrategy.PreferNetwork };
+    const newest = AddonModScorm.instance.getScorm(this.courseId(), cmId, current);
+    newest.catch(() => undefined);
+    const known = await AddonModScorm.instance.getScorm(this.courseId(), cmId, {
+      readingStrategy: ReadingStrategy.PreferCache,
+    });
+    const { id } = known;
+    this.scorm.update((shown) => shown ?? known);
+    await this.syncBlock.take(AddonModScormProvider.COMPONENT, id);
+    await AddonModScormSync.instance.collectLeftBehind(id, this.siteId);
+    const counting = AddonModScorm.instance.getAttemptCount(id, current);
+    counting.catch(() => undefined);
+    const scorm = await newest;
     this.scorm.set(scorm);
-    await this.syncBlock.take(AddonModScormProvider.COMPONENT, scorm.id);
 
     const stored = AddonModScorm.instance.getStoredPackage(scorm, this.siteId);
     stored.catch(() => undefined);
-    const known = Promise.all([
-      AddonModScorm.instance.getScoes(scorm.id, { cmId }),
+    const contents = Promise.all([
+      AddonModScorm.instance.getScoes(scorm.id, current),
       AddonModScorm.instance.getAccessInformation(scorm.id, { cmId }),
     ]);
-    known.catch(() => undefined);
-    await AddonModScormSync.instance.collectLeftBehind(scorm.id, this.siteId);
-    // The learner may have gone on elsewhere: an old answer would be written over what was done there.
-    const current = { cmId, readingStrategy: ReadingStrategy.PreferNetwork };
-    const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, current);
+    contents.catch(() => undefined);
+    const counts = await counting;
     const incomplete =
       counts.last > 0 && (await AddonModScorm.instance.isAttemptIncomplete(scorm.id, counts.last, current));
     // Loaded again, the page goes on with what it has begun. It must not use up another attempt.
@@ -253,7 +262,7 @@ export class AddonModScormPlayerPage implements OnInit {
       ...current,
       offline: this.offline,
     });
-    const [scoes, accessInfo] = await known;
+    const [scoes, accessInfo] = await contents;
     this.accessInfo = accessInfo;
     this.userData.set(userData);
     this.scoes.set(scoes);

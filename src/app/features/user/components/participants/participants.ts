@@ -63,8 +63,9 @@ export class CoreUserParticipantsComponent implements OnInit {
   );
   /** What the list answers; empty while all participants are in it. */
   protected readonly searchQuery = computed(() => this.list.data()?.query ?? '');
-  /** What the site hasn't answered yet. */
-  protected readonly searchingFor = signal('');
+  /** The search that the site is asked for; empty for all participants. */
+  private wanted = '';
+  protected readonly isSearching = signal(false);
   /** Whose profile is open. */
   protected readonly participantId = signal(0);
   protected readonly canSearch = signal(false);
@@ -90,17 +91,24 @@ export class CoreUserParticipantsComponent implements OnInit {
     }
   }
 
-  /** Takes nothing away when it fails. */
+  /** When it fails, all participants stay where they are; what another search has found would stand for its answer. */
   protected async search(text: string): Promise<void> {
-    this.searchingFor.set(text);
+    this.wanted = text;
+    this.isSearching.set(true);
+    if (this.searchQuery()) {
+      this.list.clear();
+    }
     await this.list.reload();
-    this.searchingFor.set('');
+    this.isSearching.set(false);
+    if (this.list.data()) {
+      this.wanted = this.searchQuery();
+    }
   }
 
   protected clearSearch(): void {
     // Also a search that hasn't been answered yet.
-    if (this.searchQuery() || this.searchingFor()) {
-      this.searchingFor.set('');
+    if (this.wanted) {
+      this.wanted = '';
       this.list.clear();
       void this.list.open();
     }
@@ -125,7 +133,7 @@ export class CoreUserParticipantsComponent implements OnInit {
     page: number,
     options: CoreReadOptions,
   ): Promise<CoreListPage<CoreUserProfile> & { query: string }> {
-    const query = (page === 0 && this.searchingFor()) || this.searchQuery();
+    const query = page ? this.searchQuery() : this.wanted;
     const from = page * CoreUserProvider.PARTICIPANTS_PAGE_SIZE;
     const { participants, canLoadMore } = query
       ? await CoreUser.instance.searchCourseParticipants(this.courseId(), query, from)
