@@ -364,9 +364,12 @@ test('beside the list a teacher writes one discussion after the other', async ({
   await page.keyboard.press('Escape');
   await expect(discussion(page).getByText('This discussion is locked')).toHaveCount(0);
 
-  await page.getByRole('button', { name: 'New discussion' }).click();
   const form = page.locator('page-addon-mod-forum-new-discussion');
-  await expect(subjectField(form)).toBeVisible();
+  const begin = async () => {
+    await page.getByRole('button', { name: 'New discussion' }).click();
+    await expect(subjectField(form)).toHaveValue('');
+  };
+  await begin();
   await untilKept(page);
   await context.setOffline(true);
   for (const subject of ['First thing', 'Second thing']) {
@@ -374,7 +377,9 @@ test('beside the list a teacher writes one discussion after the other', async ({
     await write(form, `${subject}, said on the boat.`);
     await form.getByRole('button', { name: 'Post', exact: true }).click();
     await expect(row(page, subject)).toContainText('Not sent yet');
-    await expect(subjectField(form)).toHaveValue('');
+    // Its work is done.
+    await expect(form).toHaveCount(0);
+    await begin();
   }
   await expect(row(page, 'First thing')).toBeVisible();
   await subjectField(form).fill('Third thing');

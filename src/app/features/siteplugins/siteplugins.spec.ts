@@ -89,6 +89,18 @@ describe('plugins of a site', () => {
     expect([screen.canRefresh(), screen.canPrefetch(), screen.canRemoveFiles()]).toEqual([true, false, false]);
   });
 
+  it('bring activities that are done when they were opened', async () => {
+    await start();
+    const isDone = async () => {
+      const modules = (await CoreCourse.instance.getSections(COURSE)).flatMap((section) => section.modules);
+      return modules.find(({ id }) => id === BOOKING)?.completiondata?.state === 1;
+    };
+    expect(await isDone()).toBe(false);
+    await openPages(`/home/siteplugin/${BOOKING}`);
+    await expect.element(page.getByText(/Petrel: \d of 6 seats taken/)).toBeVisible();
+    await eventually(async () => expect(await isDone()).toBe(true));
+  });
+
   it('bring the look of courses, which open without a network once they were downloaded', async () => {
     initCoreCourseDB();
     const demo = await start();

@@ -39,14 +39,12 @@ export class CoreCourseViewsSyncProvider extends CoreOutboxSync<ModuleView> {
   async logModuleView(
     method: string,
     args: Record<string, unknown>,
-    { id: cmId, completiondata }: CoreCourseModuleRecord,
+    module: CoreCourseModuleRecord,
     courseId: number,
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<void> {
-    const mayComplete =
-      completiondata?.tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC &&
-      completiondata.state === CoreCourseProvider.COMPLETION_INCOMPLETE;
-    const view = { method, args, cmId, mayComplete };
+    const cmId = module.id;
+    const view = { method, args, cmId, mayComplete: mayComplete(module) };
     try {
       await this.tell(view, courseId, siteId);
     } catch {
@@ -54,6 +52,15 @@ export class CoreCourseViewsSyncProvider extends CoreOutboxSync<ModuleView> {
       // The account may be gone by now: then nobody is waiting for it.
       await ignoreErrors(moduleViewsOutbox.put({ item: courseId, key, data: view, about: { written: [] } }, siteId));
     }
+  }
+
+  /** The site has noticed by itself that the user opened a module: what follows from it follows here too. */
+  async viewNoticed(
+    module: CoreCourseModuleRecord,
+    courseId: number,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<void> {
+    await this.follow({ courseId, cmId: module.id }, mayComplete(module), siteId);
   }
 
   protected override getEventData(courseId: string): object {
@@ -75,12 +82,23 @@ export class CoreCourseViewsSyncProvider extends CoreOutboxSync<ModuleView> {
       }
       return;
     }
-    const data: CoreCourseModuleViewedData = { courseId, cmId };
-    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, data, siteId);
+    await this.follow({ courseId, cmId }, mayComplete, siteId);
+  }
+
+  private async follow(data: CoreCourseModuleViewedData, mayComplete: boolean, siteId: string): Promise<void> {
+    CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { ...data }, siteId);
     if (mayComplete) {
-      await CoreCourse.instance.moduleMayBeDone(courseId, cmId, siteId);
+      await CoreCourse.instance.moduleMayBeDone(data.courseId, data.cmId, siteId);
     }
   }
+}
+
+/** Whether opening a module may be all that is missing. */
+function mayComplete({ completiondata }: CoreCourseModuleRecord): boolean {
+  return (
+    completiondata?.tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC &&
+    completiondata.state === CoreCourseProvider.COMPLETION_INCOMPLETE
+  );
 }
 
 export class CoreCourseViews extends makeSingleton(CoreCourseViewsSyncProvider) {}

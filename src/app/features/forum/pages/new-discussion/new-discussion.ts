@@ -12,7 +12,6 @@ import { translatedError } from '@/classes/translated-error';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFileUploader } from '@/services/file-uploader';
 import type { CoreGroupRecord } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
@@ -35,7 +34,6 @@ import type {
   AddonModForumNewDiscussionData,
   AddonModForumNewDiscussionEventData,
   AddonModForumRecord,
-  AddonModForumViewDiscussionEventData,
 } from '../../services/forum-records';
 import { AddonModForumSync } from '../../services/forum-sync';
 
@@ -108,7 +106,6 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   protected readonly showForm = computed(() => !!this.forum() && !this.failure());
   protected readonly canSend = computed(() => AddonModForumHelper.instance.canSend(this.newDiscussion()));
 
-  private readonly panes = inject(CoreSplitViewComponent, { optional: true });
   private readonly formElement = viewChild<ElementRef<HTMLElement>>('formElement');
   private readonly destroyRef = inject(DestroyRef);
   private readonly block = new CoreSyncPageBlock();
@@ -213,21 +210,15 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     }
   }
 
-  /** The list shows what became of it. Beside the list the form stays, empty, for another one. */
+  /** The list shows what became of it. */
   private async returnToDiscussions(discussionIds: number[], discTimecreated?: number): Promise<void> {
     const forumId = this.forumId();
     const data: AddonModForumNewDiscussionEventData = { forumId, cmId: this.cmId(), discussionIds, discTimecreated };
     CoreEvents.trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, this.siteId);
     void CoreFileUploader.instance.clearTmpFiles(this.newDiscussion().files);
 
-    this.storedTime.set(0);
-    this.storedGroupIds = undefined;
-    this.change({ subject: '', message: null, files: [], postToAllGroups: false });
     this.originalData = copyOf(this.newDiscussion());
-    if (this.panes?.isOn()) {
-      const view: AddonModForumViewDiscussionEventData = { forumId, discussion: 0 };
-      CoreEvents.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, view, this.siteId);
-    } else if (!this.destroyRef.destroyed) {
+    if (!this.destroyRef.destroyed) {
       await CoreNavigator.instance.back();
     }
   }

@@ -2,7 +2,9 @@ import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
 import { siteHandlers } from '@/classes/delegate';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import { CoreActivityContent, CoreCourseResourceFrameComponent } from '@/core/courses/frame/resource-frame';
-import { CoreUtils } from '@/singletons/companions';
+import { CoreCourseViews } from '@/core/courses/services/module-views';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreUtils } from '@/singletons/companions';
 import { moduleArguments } from '../../services/download';
 import { followPage } from '../../services/page-events';
 import { CoreSitePlugins, CoreSitePluginsServed } from '../../services/site-plugins';
@@ -33,6 +35,7 @@ interface PluginActivityContent extends CoreActivityContent {
           [pageTitle]="title()"
           [pageUrl]="module().url"
           (created)="contentCreated()"
+          (onContentLoaded)="contentLoaded()"
         />
       }
     </core-course-module-frame>
@@ -67,6 +70,13 @@ export class CoreSitePluginsModuleIndexComponent
   override ngOnInit(): void {
     super.ngOnInit();
     this.blog.set(false);
+  }
+
+  /** The site counts a visit when it hands out the content, and what the user does in it comes back as new content. */
+  protected contentLoaded(): void {
+    if (CoreApp.instance.isOnline()) {
+      void ignoreErrors(CoreCourseViews.instance.viewNoticed(this.module(), this.courseId()));
+    }
   }
 
   callComponentFunction(name: string): unknown {
