@@ -30,6 +30,7 @@ describe('the completion of a course', () => {
     await answerAlert('OK');
     await expect.element(page.getByText('In progress')).toBeVisible();
     await expect.element(complete).not.toBeInTheDocument();
+    expect(document.querySelector('ion-alert')).toBe(null);
   });
 
   it('is not followed for everybody; a failure says nothing about that', async () => {

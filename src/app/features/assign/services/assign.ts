@@ -3,7 +3,7 @@ import { CoreWSError } from '@/classes/errors';
 import type { CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { makeSure } from '@/services/sync/lost-answer';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type {
@@ -227,10 +227,7 @@ export class AddonModAssignProvider {
     }
   }
 
-  /**
-   * For a step that can be made only once. When its answer gets lost, or an earlier try has made it, the site is asked:
-   * the user must neither hear of a failure that was none, nor of a success that didn't happen.
-   */
+  /** For a step that can be made only once. */
   private async writeOnce(
     method: string,
     data: { assignmentid: number; acceptsubmissionstatement?: number },
@@ -238,13 +235,11 @@ export class AddonModAssignProvider {
   ): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     try {
-      await this.write(method, data, siteId);
-    } catch (error) {
-      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
-      const status = await ignoreErrors(this.getSubmissionStatus(data.assignmentid, options));
-      if (!status?.lastattempt || !isDone(status.lastattempt)) {
-        throw error;
-      }
+      await makeSure(this.write(method, data, siteId), async () => {
+        const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+        const { lastattempt } = await this.getSubmissionStatus(data.assignmentid, options);
+        return !!lastattempt && isDone(lastattempt);
+      });
     } finally {
       await this.invalidateAnswers(data.assignmentid, siteId);
     }

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { CoreSite } from '@/classes/site';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { makeSure } from '@/services/sync/lost-answer';
 import { CoreStatusAnswer, checkStatus, errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
@@ -63,9 +64,14 @@ export class AddonCourseCompletionProvider {
   /** Tells the site that the signed-in user has finished the course. */
   async markCourseAsSelfCompleted(courseId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    checkStatus(
-      await site.write<CoreStatusAnswer>('core_completion_mark_course_self_completed', { courseid: courseId }),
-    );
+    const marking = site.write<CoreStatusAnswer>('core_completion_mark_course_self_completed', { courseid: courseId });
+    await makeSure(marking.then(checkStatus), async () => {
+      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId: site.getId() };
+      const { completions } = await this.getCompletion(courseId, undefined, options);
+      return completions.some(
+        ({ type, complete }) => type === AddonCourseCompletionProvider.CRITERION_SELF && complete,
+      );
+    });
   }
 
   /** Whether a failed `getCompletion` means that the site doesn't follow the completion of this person. */

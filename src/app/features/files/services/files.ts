@@ -1,7 +1,9 @@
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@/classes/site';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { makeSure } from '@/services/sync/lost-answer';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { canViewPrivateFiles, canViewSiteFiles } from './available';
@@ -129,7 +131,12 @@ export class AddonFilesProvider {
   /** Adds the files of a draft area to the private ones. */
   async addPrivateFiles(draftId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('core_user_add_user_private_files', { draftid: draftId }, { responseExpected: false });
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId: site.getId() };
+    const before = await ignoreErrors(this.getPrivateFilesInfo(options));
+    await makeSure(
+      site.write('core_user_add_user_private_files', { draftid: draftId }, { responseExpected: false }),
+      async () => !!before && (await this.getPrivateFilesInfo(options)).filecount > before.filecount,
+    );
   }
 }
 

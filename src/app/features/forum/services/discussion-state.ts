@@ -1,6 +1,9 @@
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { makeSure } from '@/services/sync/lost-answer';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { AddonModForum, AddonModForumProvider } from './forum';
+import { AddonModForumHelper } from './forum-helper';
 import type {
   AddonModForumChangeDiscussionEventData,
   AddonModForumDiscussion,
@@ -30,14 +33,19 @@ export async function changeDiscussion(
   change: DiscussionStateChange,
 ): Promise<boolean> {
   const forums = AddonModForum.instance;
+  const isMade = async (): Promise<boolean> => {
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+    const now = await AddonModForumHelper.instance.getDiscussionById(forum, discussionId, options);
+    return Object.entries(change).every(([name, value]) => !!now[name as 'locked' | 'pinned' | 'starred'] === value);
+  };
   const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
   try {
     if ('locked' in change) {
-      await forums.setLockState(forum.id, discussionId, change.locked);
+      await makeSure(forums.setLockState(forum.id, discussionId, change.locked), isMade);
     } else if ('pinned' in change) {
-      await forums.setPinState(discussionId, change.pinned);
+      await makeSure(forums.setPinState(discussionId, change.pinned), isMade);
     } else {
-      await forums.toggleFavouriteState(discussionId, change.starred);
+      await makeSure(forums.toggleFavouriteState(discussionId, change.starred), isMade);
     }
   } catch (error) {
     void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errorchange', true);

@@ -1,9 +1,11 @@
 import { CoreFileUploader } from '@/services/file-uploader';
+import { makeSure } from '@/services/sync/lost-answer';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModForum, AddonModForumProvider } from './forum';
-import type { AddonModForumEditedPost, AddonModForumRecord } from './forum-records';
+import type { AddonModForumEditedPost, AddonModForumPost, AddonModForumRecord } from './forum-records';
+import { wordsOf } from './forum-sync';
 
 /**
  * Lets the user change a post that is on the site. When the site doesn't take it, the form comes back with what was
@@ -45,7 +47,11 @@ export async function editPost(
     try {
       const options = { component, componentId };
       const attachmentsId = await CoreFileUploader.instance.uploadChangedFiles(data.files, original.files, options);
-      await AddonModForum.instance.updatePost(postId, data.subject, data.message ?? '', attachmentsId);
+      const { subject, message } = data;
+      await makeSure(AddonModForum.instance.updatePost(postId, subject, message ?? '', attachmentsId), async () => {
+        const now = await AddonModForum.instance.getPostToEdit(postId);
+        return stateOf(now) !== stateOf(post) && wordsOf(now.message) === wordsOf(message ?? '');
+      });
       void CoreFileUploader.instance.clearTmpFiles(data.files);
       await show();
       return;
@@ -58,6 +64,10 @@ export async function editPost(
       void sending.dismiss();
     }
   }
+}
+
+function stateOf({ subject, message, attachments }: AddonModForumPost): string {
+  return JSON.stringify([subject, message, attachments.length]);
 }
 
 async function openForm(componentProps: Record<string, unknown>): Promise<AddonModForumEditedPost | undefined> {

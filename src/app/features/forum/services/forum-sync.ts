@@ -214,7 +214,7 @@ function isThePost(post: AddonModForumPost, written: { subject: string; message:
   );
 }
 
-/** The site cleans the markup, and filters change it. */
-function wordsOf(html: string): string {
+/** To compare texts: the site cleans the markup, and filters change it. */
+export function wordsOf(html: string): string {
   return CoreTextUtils.instance.cleanTags(html, true).replace(/\s+/g, ' ').trim();
 }

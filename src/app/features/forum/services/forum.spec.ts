@@ -9,6 +9,7 @@ import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModForumDiscussionPage } from '../pages/discussion/discussion';
 import { AddonModForumNewDiscussionPage } from '../pages/new-discussion/new-discussion';
+import { changeDiscussion } from './discussion-state';
 import { AddonModForum } from './forum';
 import { downloadForum, getDownloadSize, readWhatWritersNeed } from './forum-download';
 import { AddonModForumHelper } from './forum-helper';
@@ -92,6 +93,18 @@ describe('a forum', () => {
     expect(await demo.requests()).toEqual([]);
     const [kept] = await AddonModForumOffline.instance.getReplies(forum.id, locked.discussion);
     expect(kept.data.reply.message).toBe('<p>Is it still there?</p>');
+  });
+
+  it.each([
+    ['lost', true],
+    ['refuse', false],
+  ] as const)('knows whether a discussion is pinned when the site’s answer is: %s', async (kind, works) => {
+    await open('teacher');
+    const { discussionId } = await firstDiscussion();
+    const pinned = !(await readList()).find(({ discussion }) => discussion === discussionId)!.pinned;
+    await demo.control({ faults: [{ kind, function: 'mod_forum_set_pin_state', times: 5 }] });
+    expect(await changeDiscussion(forum, discussionId, { pinned })).toBe(works);
+    expect((await readList()).find(({ discussion }) => discussion === discussionId)!.pinned).toBe(pinned === works);
   });
 
   it('shows what the user wrote in a discussion of which nothing else is left', async () => {

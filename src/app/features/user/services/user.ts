@@ -4,7 +4,8 @@ import { CoreSite } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import { showNewPicture } from '@/components/user-avatar/new-pictures';
 import type { CoreUserParticipantsBatch, CoreUserProfile } from '@/core/user/services/user-records';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { findLostAnswer } from '@/services/sync/lost-answer';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
@@ -91,9 +92,20 @@ export class CoreUserProvider {
    */
   async setProfilePicture(draftItemId: number, userId: number, siteId?: string): Promise<string> {
     const site = await CoreSites.instance.getSite(siteId);
-    const { success, profileimageurl } = await site.write<{ success: boolean; profileimageurl?: string }>(
-      'core_user_update_picture',
-      { draftitemid: draftItemId, delete: false, userid: userId },
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId: site.getId() };
+    const before = await ignoreErrors(this.getUserProfile(userId, undefined, options));
+    const { success, profileimageurl } = await findLostAnswer(
+      site.write<{ success: boolean; profileimageurl?: string }>('core_user_update_picture', {
+        draftitemid: draftItemId,
+        delete: false,
+        userid: userId,
+      }),
+      async () => {
+        // Each picture has an address of its own.
+        const now = await this.getUserProfile(userId, undefined, options);
+        const isNew = !!before && now.profileimageurl !== before.profileimageurl;
+        return isNew ? { success: true, profileimageurl: now.profileimageurl } : undefined;
+      },
     );
     if (!success || !profileimageurl) {
       throw translatedError('core.user.errorpicture');

@@ -36,6 +36,7 @@ import {
 } from '@/features/rating';
 import { CoreUser } from '@/features/user';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEventObserver, CoreEvents } from '@/singletons/events';
@@ -165,6 +166,10 @@ export class AddonModForumDiscussionPage implements OnInit {
     this.destroyRef.onDestroy(() => {
       changes.unsubscribe();
       this.stopListening();
+    });
+    effect(() => {
+      refusals();
+      untracked(() => void ignoreErrors(this.followSending()));
     });
     // The button of the answered post opens the form of a reply that waits, which may stand far below.
     effect(() => {
@@ -415,6 +420,15 @@ export class AddonModForumDiscussionPage implements OnInit {
       const replies = await this.getOfflineReplies(forum);
       this.postHasOffline.set(replies.length > 0);
       this.allPosts.update((posts) => [...posts.filter(({ id }) => id > 0), ...replies]);
+    }
+  }
+
+  /** Whoever sends a reply, or gives it up: it mustn't stand there as one that waits. */
+  private async followSending(): Promise<void> {
+    const forum = this.forum();
+    const shown = this.allPosts().filter(({ id }) => id < 0).length;
+    if (forum && shown && shown > (await this.getOfflineReplies(forum)).length) {
+      await this.refreshPosts();
     }
   }
 
