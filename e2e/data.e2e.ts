@@ -244,6 +244,31 @@ test('two people change one entry: nobody overwrites the other unseen', async ({
   await expect(single(page)).toContainText('231');
 });
 
+test('a teacher asks for more while a form is open: it goes on with all that is in it', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await openDatabase(page, client, 2142);
+  await page.getByRole('button', { name: 'Add an entry' }).click();
+  await field(page, 'text').locator('input').fill('Fish soup');
+  const fields = [
+    { type: 'text', name: 'Dish', required: true },
+    { type: 'number', name: 'Minutes' },
+    { type: 'menu', name: 'Hot or cold', required: true, param1: 'Hot\nCold' },
+  ];
+  await control(site, { activity: { id: 2142, settings: { fields } } });
+  await press(form(page), 'Save');
+  await page.locator('ion-alert').getByRole('button').click();
+  await expect(field(page, 'menu')).toContainText('You must supply a value here.');
+  await choose(page, 'menu', 'Hot');
+  await press(form(page), 'Save');
+  await expect(list(page).locator('td').first()).toHaveText('Fish soup');
+  // One entry given: now those of the others can be read.
+  await expect(list(page)).toContainText('Soupe au pistou');
+});
+
 test('links lead to entries, also without a network once the database was downloaded', async ({
   page,
   client,
@@ -253,19 +278,26 @@ test('links lead to entries, also without a network once the database was downlo
   await openDatabase(page, client);
   await page.getByRole('button', { name: 'More options' }).click();
   await page.locator('ion-popover').getByText('Download').click();
+  await expect(page.locator('ion-popover')).toHaveCount(0);
+  await page.getByRole('button', { name: 'More options' }).click();
   await expect(page.locator('ion-popover').getByText('Downloaded')).toBeVisible({ timeout: 60_000 });
-  await untilKept(page);
-  await page.context().setOffline(true);
-  await page.reload();
-
   const { databases } = await elsewhere(site, 'student', 'mod_data_get_databases_by_courses', { 'courseids[0]': '20' });
   const databaseid = String(databases[0].id);
   const { entries: all } = await elsewhere(site, 'student', 'mod_data_get_entries', { databaseid });
-  const address = `${site}/mod/data/view.php?d=${databaseid}&rid=${all[0].id}`;
-  await openFromOutside(page, `tavlinmobile://link=${encodeURIComponent(address)}`);
+  const follow = (id: number) => {
+    const address = `${site}/mod/data/view.php?d=${databaseid}&rid=${id}`;
+    return openFromOutside(page, `tavlinmobile://link=${encodeURIComponent(address)}`);
+  };
+  await page.reload();
+  await follow(all[1].id);
+  await expect(single(page)).toContainText('Limpet');
+  await untilKept(page);
+  await page.context().setOffline(true);
+  await page.reload();
+  await follow(all[0].id);
   await expect(single(page)).toContainText('Shore crab');
-  const photo = single(page).getByRole('img', { name: 'A crab on a stone' });
-  await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
-  const inNotes = single(page).getByRole('img', { name: 'The stone' });
-  await expect.poll(() => inNotes.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
+  for (const name of ['A crab on a stone', 'The stone']) {
+    const picture = single(page).getByRole('img', { name, exact: true });
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
+  }
 });

@@ -72,22 +72,24 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
       await this.add(entry, siteId);
       return;
     }
+    if (data.contents && !data.deleted) {
+      const current = await this.readCurrent(entry, siteId);
+      if (!current) {
+        return this.keepAsNew(entry, siteId);
+      }
+      await this.update(entry, current, siteId);
+    }
     try {
       if (data.deleted) {
         await AddonModData.instance.deleteEntry(data.entryId, siteId);
-        return;
-      }
-      if (data.contents) {
-        await this.update(entry, siteId);
-      }
-      if (data.approve !== undefined) {
+      } else if (data.approve !== undefined) {
         await AddonModData.instance.approveEntry(data.entryId, data.approve, siteId);
       }
     } catch (error) {
+      // Somebody else has deleted it: nothing is left to be done.
       if (!isGone(error)) {
         throw error;
       }
-      return data.contents && !data.deleted ? this.keepAsNew(entry, siteId) : undefined;
     }
   }
 
@@ -121,10 +123,24 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     this.added.set(entryId, answer.newentryid);
   }
 
-  private async update(entry: AddonModDataPending, siteId: string): Promise<void> {
-    const { entryId, cmId, contents = [], basedOn } = entry.data;
+  /** The entry as the site has it at this moment; nothing when it has been deleted. */
+  private async readCurrent(
+    { data: { cmId, entryId } }: AddonModDataPending,
+    siteId: string,
+  ): Promise<AddonModDataSiteEntry | undefined> {
     const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    const { entry: current } = await AddonModData.instance.getEntry(entryId, options);
+    try {
+      return (await AddonModData.instance.getEntry(entryId, options)).entry;
+    } catch (error) {
+      if (isGone(error)) {
+        return undefined;
+      }
+      throw error;
+    }
+  }
+
+  private async update(entry: AddonModDataPending, current: AddonModDataSiteEntry, siteId: string): Promise<void> {
+    const { entryId, contents = [], basedOn } = entry.data;
     if (current.timemodified !== basedOn) {
       if (isLike(current, contents)) {
         return; // It has arrived, only the answer was lost.

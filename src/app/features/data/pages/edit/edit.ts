@@ -13,6 +13,7 @@ import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -168,9 +169,7 @@ export class AddonModDataEditPage implements OnInit {
       this.isOnlyHere = true;
       await this.block.take(AddonModDataProvider.COMPONENT, shown.data.id);
       if (error instanceof AddonModDataFieldsError) {
-        this.errors.set(
-          Object.fromEntries(shown.fieldsArray.map(({ id, name }) => [id, error.fields.get(name) ?? ''])),
-        );
+        await this.showRefusal(error.fields);
       }
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_data.errorsaving', true);
       await this.scrollToFirstError();
@@ -178,6 +177,24 @@ export class AddonModDataEditPage implements OnInit {
       this.isSaving = false;
       void loading.dismiss();
     }
+  }
+
+  private async showRefusal(reasons: ReadonlyMap<string, string>): Promise<void> {
+    const isKnown = (name: string): boolean => !!this.shown()?.fieldsArray.some((field) => field.name === name);
+    if (![...reasons.keys()].every(isKnown)) {
+      // The teacher asks for more by now than the form does.
+      await ignoreErrors(this.renewFields());
+    }
+    const fields = this.shown()?.fieldsArray ?? [];
+    this.errors.set(Object.fromEntries(fields.map(({ id, name }) => [id, reasons.get(name) ?? ''])));
+  }
+
+  /** The controls stay, with what is in them, and so do the lists of files. */
+  private async renewFields(): Promise<void> {
+    const newest = { cmId: this.cmId(), siteId: this.siteId, readingStrategy: ReadingStrategy.PreferNetwork };
+    const data = await AddonModData.instance.getDatabase(this.courseId(), this.cmId(), newest);
+    const fieldsArray = await AddonModData.instance.getFields(data.id, newest);
+    this.shown.update((shown) => shown && { ...shown, data, fieldsArray, entry: withAll(shown.entry, fieldsArray) });
   }
 
   private async fetchEntry(data: AddonModDataRecord): Promise<AddonModDataEntry> {
@@ -269,10 +286,16 @@ export class AddonModDataEditPage implements OnInit {
 
 /** A copy in which the user can change the files. */
 function toForm(entry: AddonModDataEntry, fields: readonly AddonModDataField[]): AddonModDataEntry {
-  const contents = fields.map((field) => {
-    const content = entry.contents[field.id] ?? { fieldid: field.id, content: null };
-    const files = rulesOf(field).filesPart ? filesOf(content) : content.files;
-    return [field.id, { ...content, files: [...(files ?? [])] }];
+  const contents = fields.flatMap((field) => {
+    const content = entry.contents[field.id];
+    const files = content && (rulesOf(field).filesPart ? filesOf(content) : content.files);
+    return content ? [[field.id, { ...content, files: [...(files ?? [])] }]] : [];
   });
-  return { ...entry, contents: Object.fromEntries(contents) };
+  return withAll({ ...entry, contents: Object.fromEntries(contents) }, fields);
+}
+
+/** With something for each field. */
+function withAll(entry: AddonModDataEntry, fields: readonly AddonModDataField[]): AddonModDataEntry {
+  const empty = fields.map(({ id: fieldid }) => [fieldid, { fieldid, content: null, files: [] }] as const);
+  return { ...entry, contents: { ...Object.fromEntries(empty), ...entry.contents } };
 }
