@@ -370,12 +370,11 @@ function lastAttempt(call: Call, assign: Activity, person: Person) {
     everybodySubmits && group && attempt?.finishedBy.size
       ? [...group.members].filter((id) => !attempt.finishedBy.has(id) && attempt.status === 'draft')
       : [];
-  const grades = teaches(call, assign);
   return {
     ...(shown && { [team ? 'teamsubmission' : 'submission']: shown }),
     submissiongroup: group?.id ?? null,
     submissiongroupmemberswhoneedtosubmit: missing.map((id) =>
-      blind && grades ? blindId(assign, world.accounts.byId(id)!) : id,
+      blind ? blindId(assign, world.accounts.byId(id)!) : id,
     ),
     submissionsenabled: true,
     locked: !!work?.locked,

@@ -19,6 +19,9 @@ export class CoreProgressBarComponent {
     const value = progress === '' ? -1 : Number(progress);
     return value >= 0 ? Math.min(value, 100) : undefined;
   });
-  protected readonly shownText = computed(() => this.text() || String(Math.floor(this.value() ?? 0)));
+  protected readonly shownText = computed(
+    // Some sites send their texts with the sign.
+    () => this.text()?.replace(/\s*%\s*$/, '') || String(Math.floor(this.value() ?? 0)),
+  );
   protected readonly width = computed(() => `${this.value()}%`);
 }

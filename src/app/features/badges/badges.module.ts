@@ -4,7 +4,7 @@ import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreUserDelegate } from '@/core/user/services/user-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
-import { badgeLinks, badgesOfPerson } from './handlers';
+import { badgeLink, badgeLinks, badgesOfPerson } from './handlers';
 
 /** What people have been awarded. */
 @NgModule({
@@ -28,6 +28,6 @@ export class AddonBadgesModule {
       AddonBadgesIssuedBadgePage: 'badge/:courseId/:userId/:badgeHash',
     });
     inject(CoreUserDelegate).registerHandler(badgesOfPerson);
-    inject(CoreContentLinksDelegate).registerHandler(badgeLinks);
+    [badgeLinks, badgeLink].forEach((handler) => inject(CoreContentLinksDelegate).registerHandler(handler));
   }
 }

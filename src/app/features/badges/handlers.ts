@@ -23,12 +23,38 @@ export const badgesOfPerson: CoreUserProfileHandler = {
   }),
 };
 
+const areLinksOpened = async (siteId: string): Promise<boolean> =>
+  (await canSee(siteId)) && !(await CoreSites.instance.isFeatureDisabled('CoreUserDelegate_AddonBadges', siteId));
+
+/** A single badge. Those of others only the site shows. */
+export const badgeLink: CoreContentLinksHandler = {
+  name: 'AddonBadgesBadge',
+  handles: (url) => /\/badges\/badge\.php/.test(url),
+  isEnabled: async (siteId, _url, { hash }) => {
+    if (!hash || !(await areLinksOpened(siteId))) {
+      return false;
+    }
+    const { AddonBadges } = await import('./services/badges');
+    const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+    return (await AddonBadges.instance.getUserBadges(0, userId, { siteId })).some(
+      ({ uniquehash }) => uniquehash === hash,
+    );
+  },
+  getActions: (_siteIds, _url, { hash }) => [
+    {
+      action: async (siteId, pages) => {
+        const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
+        await pages.push('AddonBadgesIssuedBadgePage', { courseId: 0, userId, badgeHash: hash });
+      },
+    },
+  ],
+};
+
 /** The list of the user's own badges on the site. */
 export const badgeLinks: CoreContentLinksHandler = {
   name: 'AddonBadges',
   handles: (url) => /\/badges\/mybadges\.php/.test(url),
-  isEnabled: async (siteId) =>
-    (await canSee(siteId)) && !(await CoreSites.instance.isFeatureDisabled('CoreUserDelegate_AddonBadges', siteId)),
+  isEnabled: areLinksOpened,
   getActions: () => [
     {
       action: async (siteId, pages) => {

@@ -1,7 +1,9 @@
 import { NgModule, inject } from '@angular/core';
+import { CoreContentLinksDelegate, CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreMainMenuDelegate, CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { CoreSites } from '@/singletons/companions';
 import { canViewPrivateFiles, canViewSiteFiles } from './services/available';
 
 const menuEntry: CoreMainMenuHandler = {
@@ -9,6 +11,14 @@ const menuEntry: CoreMainMenuHandler = {
   priority: 200,
   isEnabled: () => canViewPrivateFiles() || canViewSiteFiles(),
   getDisplayData: () => ({ icon: 'folder', title: 'addon.files.files', page: 'files', class: 'addon-files-handler' }),
+};
+
+/** /user/files.php: the private files. */
+const fileLinks: CoreContentLinksHandler = {
+  name: 'AddonFiles',
+  handles: (url) => /\/user\/files\.php/.test(url),
+  isEnabled: async (siteId) => canViewPrivateFiles(await CoreSites.instance.getSite(siteId)),
+  getActions: () => [{ action: (_siteId, pages) => pages.push('AddonFilesListPage', { root: 'my' }) }],
 };
 
 /** The files of the user, and those of the site. */
@@ -23,5 +33,6 @@ export class AddonFilesModule {
   constructor() {
     inject(CoreNavigatorProvider).registerPages({ AddonFilesListPage: 'files' });
     inject(CoreMainMenuDelegate).registerHandler(menuEntry);
+    inject(CoreContentLinksDelegate).registerHandler(fileLinks);
   }
 }

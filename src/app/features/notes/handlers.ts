@@ -1,3 +1,4 @@
+import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-delegate';
 import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
 import { promiseWorks } from '@/services/utils/utils/promises';
@@ -11,6 +12,22 @@ async function canRead(courseId: number): Promise<boolean> {
   const { AddonNotes } = await import('./services/notes');
   return promiseWorks(AddonNotes.instance.getNotes(courseId));
 }
+
+/** /notes/index.php?course=2&user=3 */
+export const noteLinks: CoreContentLinksHandler = {
+  name: 'AddonNotes',
+  handles: (url) => /\/notes\/index\.php/.test(url),
+  isEnabled: async (siteId, _url, { course, filterselect }) => {
+    const site = await CoreSites.instance.getSite(siteId);
+    return Number(course ?? filterselect) > 0 && site.canUseAdvancedFeature('enablenotes');
+  },
+  getActions: (_siteIds, _url, { course, filterselect, user }) => [
+    {
+      action: (_siteId, pages) =>
+        pages.push(PAGE, { courseId: Number(course ?? filterselect), userId: Number(user) || undefined }),
+    },
+  ],
+};
 
 export const notesOption: CoreCourseOptionsHandler = {
   name: 'AddonNotes',

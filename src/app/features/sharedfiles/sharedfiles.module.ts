@@ -3,6 +3,7 @@ import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.modu
 import { CoreFileSource, fileSources } from '@/services/file-sources';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreNavigatorProvider } from '@/services/navigator';
+import { CoreSites } from '@/singletons/companions';
 import { Platform, SharedFiles } from '@/singletons/platform';
 
 const loadComponent = () => import('./pages/list/list').then((m) => m.CoreSharedFilesListPage);
@@ -13,7 +14,10 @@ const source: CoreFileSource = {
   icon: 'share-social',
   hasFiles: async (mimetypes) => {
     const { CoreSharedFiles } = await import('./services/shared-files');
-    return (await CoreSharedFiles.instance.getSiteSharedFiles(undefined, '', mimetypes)).length > 0;
+    // Also those that wait for another account of the user: the list has them all.
+    const siteIds = await CoreSites.instance.getSitesIds();
+    const lists = siteIds.map((siteId) => CoreSharedFiles.instance.getSiteSharedFiles(siteId, '', mimetypes));
+    return (await Promise.all(lists)).some(({ length }) => length);
   },
   pickFile: async (mimetypes) => {
     const { CoreSharedFilesHelper } = await import('./services/shared-files-helper');

@@ -38,11 +38,11 @@ export const tagLinks: CoreContentLinksHandler = {
   ],
 };
 
-/** /tag/search.php?query=crabs: a search for tags. */
+/** /tag/search.php?query=crabs: a search for tags. /tag/index.php without a tag leads there too. */
 export const tagSearchLinks: CoreContentLinksHandler = {
   name: 'CoreTagSearchLink',
-  handles: (url) => /\/tag\/search\.php/.test(url),
-  isEnabled: (siteId) => areTagsShownIn(siteId),
+  handles: (url) => /\/tag\/(search|index)\.php/.test(url),
+  isEnabled: (siteId, _url, { id, tag }) => !id && !tag && areTagsShownIn(siteId),
   getActions: (_siteIds, _url, { query, tc }) => [
     { action: (_siteId, pages) => pages.push('CoreTagSearchPage', { query, collectionId: Number(tc) || undefined }) },
   ],

@@ -30,6 +30,10 @@ describe('values of sites and users', () => {
     const typed = ['1 000 000,5', ' ', undefined, null, '12abc', 'abc', '0x10'];
     expect(typed.map((text) => utils().unformatFloat(text))).toEqual([1000000.5, '', false, '', 12, NaN, 0]);
     expect(typed.slice(4).map((text) => utils().unformatFloat(text, true))).toEqual([false, false, false]);
+
+    // Phones may offer only a comma.
+    TestBed.inject(TranslateService).setTranslation('en', { 'core.decsep': '.' }, true);
+    expect(['4,5', '4.5'].map((text) => utils().unformatFloat(text, true))).toEqual([4.5, 4.5]);
   });
 
   it('counts ids by name', () => {

@@ -101,7 +101,8 @@ export async function readSubmissionView(
   const userSubmission = helper.getSubmission(assign, lastAttempt);
   const plugins = helper.getSubmissionPlugins(assign, userSubmission);
   const pending = isGrading ? undefined : await AddonModAssignOffline.instance.getSubmission(assign.id);
-  const blindMarking = isGrading && !!assign.blindmarking && !assign.revealidentities;
+  const areNamesHidden = !!assign.blindmarking && !assign.revealidentities;
+  const blindMarking = isGrading && areNamesHidden;
   const previous = status.previousattempts
     ?.toSorted((a, b) => a.attemptnumber - b.attemptnumber)
     .findLast(({ attemptnumber }) => attemptnumber < (userSubmission?.attemptnumber ?? 0))?.submission;
@@ -118,7 +119,7 @@ export async function readSubmissionView(
       pending ? helper.applyPending(plugins, pending) : [],
       helper.getUnsupportedEditPlugins(plugins),
       previous ? helper.isEmpty(previous.plugins ?? []) : true,
-      findMembers(lastAttempt?.submissiongroupmemberswhoneedtosubmit ?? [], courseId, blindMarking, rarely),
+      findMembers(lastAttempt?.submissiongroupmemberswhoneedtosubmit ?? [], courseId, areNamesHidden, rarely),
       (feedback?.grade?.grader ?? 0) > 0
         ? CoreUser.instance.findUser(feedback!.grade!.grader, courseId, rarely)
         : undefined,

@@ -30,7 +30,9 @@ export function unformatFloat(localeFloat: unknown, strict?: boolean): number | 
   if (text === '') {
     return '';
   }
-  const standard = text.replace(decimalSeparator(), '.');
+  // Some keyboards of phones have only a comma, whatever the language.
+  const separator = text.includes(decimalSeparator()) ? decimalSeparator() : ',';
+  const standard = text.replace(separator, '.');
   const parsed = parseFloat(standard);
   return strict && (!Number.isFinite(parsed) || Number(standard) !== parsed) ? false : parsed;
 }

@@ -8,6 +8,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
@@ -47,6 +48,7 @@ interface Contents {
 @Component({
   selector: 'page-addon-badges-issued-badge',
   imports: [
+    CoreEmptyBoxComponent,
     CoreExternalContentDirective,
     CoreFormatDatePipe,
     CoreFormatTextDirective,
@@ -91,7 +93,9 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
   protected readonly groups = computed(() => {
     const { recipient, badge } = this.contents.data() ?? {};
     const rows: Row[] = [{ label: 'core.name', text: recipient }];
-    return [...(recipient ? [{ title: 'addon.badges.recipientdetails', rows }] : []), ...this.groupsOf(badge)];
+    return badge
+      ? [...(recipient ? [{ title: 'addon.badges.recipientdetails', rows }] : []), ...this.groupsOf(badge)]
+      : [];
   });
 
   ngOnInit(): void {
