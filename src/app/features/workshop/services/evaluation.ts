@@ -1,4 +1,4 @@
-import { signal } from '@angular/core';
+import { Signal, linkedSignal, signal } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreTextUtils } from '@/singletons/companions';
@@ -149,4 +149,15 @@ export class AddonModWorkshopEvaluationForm {
 function pointsOf(percent: number | null | undefined, most: number): number {
   // Sites keep five digits.
   return typeof percent === 'number' ? Number(((percent * most) / 100).toFixed(5)) : NO_OVERRIDE;
+}
+
+/**
+ * Whether a form is there. The phase may end while somebody writes in it: the site will say so, but what they have written
+ * must not vanish from the screen.
+ */
+export function whileWritten(isAllowed: () => boolean, hasChanges: () => boolean): Signal<boolean> {
+  return linkedSignal<boolean, boolean>({
+    source: isAllowed,
+    computation: (allowed, before) => allowed || (!!before?.value && hasChanges()),
+  }).asReadonly();
 }

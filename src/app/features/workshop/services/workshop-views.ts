@@ -195,7 +195,7 @@ export async function readSubmissionView(
 
   const lists = assessmentId ? undefined : await readAssessments(workshop, access, submission, options);
   const found = assessmentId
-    ? [await AddonModWorkshop.instance.getAssessment(workshop, assessmentId, options)]
+    ? [await readOneAssessment(workshop, assessmentId, options)]
     : [...(lists?.reviewedby ?? []), ...(lists?.reviewerof ?? [])];
   const all = (await helper.addReviewers(found, courseId, options)).map((one) => ({
     ...helper.applyToAssessment(workshop, one, pending),
@@ -231,6 +231,19 @@ async function readOneSubmission(
   const userId = CoreSites.instance.getCurrentSiteUserId();
   const known = await ignoreErrors(AddonModWorkshop.instance.getSubmissions(workshop, options));
   return known?.find(({ authorid }) => authorid === userId);
+}
+
+/** The user's own stand in the list of those to do, which is there also without a network. */
+async function readOneAssessment(
+  workshop: AddonModWorkshopWorkshop,
+  assessmentId: number,
+  options: CoreReadOptions,
+): Promise<AddonModWorkshopAssessment> {
+  const own = await ignoreErrors(AddonModWorkshop.instance.getReviewerAssessments(workshop, 0, options));
+  return (
+    own?.find(({ id }) => id === assessmentId) ??
+    AddonModWorkshop.instance.getAssessment(workshop, assessmentId, options)
+  );
 }
 
 /** What others think of a submission, and what its author thinks of theirs, as far as the user may know. */

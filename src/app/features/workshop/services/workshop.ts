@@ -219,9 +219,12 @@ export class AddonModWorkshopProvider {
     const { courseId, cmId } = data;
     const about = { courseId, cmId, written: saving.written };
     const change = { item: workshopId, key, data: { ...data, sentBefore }, about, files: saving.files };
-    const isSent = await AddonModWorkshopSync.instance.save(change, siteId, saving.block);
-    this.tellOf(workshopId, data, siteId);
-    return isSent;
+    try {
+      return await AddonModWorkshopSync.instance.save(change, siteId, saving.block);
+    } finally {
+      // Also after a refusal: the workshop may be in another phase by now.
+      this.tellOf(workshopId, data, siteId);
+    }
   }
 
   /** Gives whether it is gone. Until the site can be reached, the user can change their mind. */

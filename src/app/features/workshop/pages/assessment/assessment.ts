@@ -29,7 +29,7 @@ import { idParam } from '@/singletons/params';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { AddonModWorkshopFeedbackComponent } from '../../components/feedback/feedback';
-import { AddonModWorkshopEvaluationForm } from '../../services/evaluation';
+import { AddonModWorkshopEvaluationForm, whileWritten } from '../../services/evaluation';
 import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
 import { AddonModWorkshopHelper, WEIGHTS } from '../../services/workshop-helper';
 import { AddonModWorkshopSyncProvider } from '../../services/workshop-sync';
@@ -77,7 +77,10 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
   protected readonly weights = WEIGHTS;
   protected readonly evaluation = new AddonModWorkshopEvaluationForm('assessment');
   protected readonly evaluateForm = this.evaluation.group;
-  protected readonly evaluating = computed(() => !!this.view()?.evaluating && this.evaluation.loaded());
+  protected readonly evaluating = whileWritten(
+    () => !!this.view()?.evaluating && this.evaluation.loaded(),
+    () => this.evaluation.hasChanges(),
+  );
 
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
   private readonly syncBlock = new CoreSyncPageBlock();

@@ -27,7 +27,7 @@ import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/as
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { AddonModWorkshopFeedbackComponent } from '../../components/feedback/feedback';
 import { AddonModWorkshopSubmissionComponent } from '../../components/submission/submission';
-import { AddonModWorkshopEvaluationForm } from '../../services/evaluation';
+import { AddonModWorkshopEvaluationForm, whileWritten } from '../../services/evaluation';
 import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
 import { AddonModWorkshopSyncProvider } from '../../services/workshop-sync';
 import { AddonModWorkshopSubmissionView, readSubmissionView } from '../../services/workshop-views';
@@ -80,11 +80,17 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
   protected readonly assessmentUserId = CoreSites.instance.getCurrentSiteUserId();
 
   /** The user can write the assessment that the page is about. */
-  protected readonly canAssess = computed(() => {
-    const { assessment, access } = this.view() ?? {};
-    return !!assessment?.ownAssessment && !!access?.assessingallowed && !!access.examplesassessedbeforeassessment;
-  });
-  protected readonly canAddFeedback = computed(() => !!this.view()?.canAddFeedback && this.evaluation.loaded());
+  protected readonly canAssess = whileWritten(
+    () => {
+      const { assessment, access } = this.view() ?? {};
+      return !!assessment?.ownAssessment && !!access?.assessingallowed && !!access.examplesassessedbeforeassessment;
+    },
+    () => this.hasAssessmentChanged(),
+  );
+  protected readonly canAddFeedback = whileWritten(
+    () => !!this.view()?.canAddFeedback && this.evaluation.loaded(),
+    () => this.evaluation.hasChanges(),
+  );
   protected readonly hasForm = computed(() => this.canAssess() || this.canAddFeedback());
 
   private readonly assessmentStrategy = viewChild(AddonModWorkshopAssessmentStrategyComponent);
