@@ -1,8 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { back, control, screen, startSignedIn, untilKept } from './steps.ts';
+import { control, screen, startSignedIn, untilKept } from './steps.ts';
 
-const REPORTS = 2180;
 const STORY = 2181;
 const KNOT = 2182;
 const BOAT = 2185;
@@ -78,7 +77,7 @@ test('a class writes, judges each other, and learns what it was worth', async ({
   await yuki.getByText('Short and right.').click();
   await write(yuki, 'I smelled it.');
   await press(yuki, 'Save');
-  await expect(yuki.locator('ion-badge:visible', { hasText: 'Assessed' })).toBeVisible();
+  await expect(yuki.locator('ion-badge:visible', { hasText: /^\s*Assessed/ })).toBeVisible();
 
   // The teacher looks through it beside the list, and has the last word.
   await toPhase(site, STORY, 40);
@@ -131,7 +130,12 @@ test('the plan of a workshop leads to each task', async ({ page, client, site })
   await expect(page.getByRole('textbox', { name: 'Title' })).toBeVisible();
 });
 
-test('a way to assess that a plugin of the site brings is used like the others', async ({ page, client, site }) => {
+test('a way to assess that a plugin of the site brings is used like the others', async ({
+  page,
+  browser,
+  client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await open(page, client, BOAT);
   await page.getByText('L’île aux oiseaux').click();
@@ -141,13 +145,15 @@ test('a way to assess that a plugin of the site brings is used like the others',
   await expect(screen(page).getByText('You must answer this question')).toBeVisible();
   await page.getByRole('combobox', { name: 'Boat' }).selectOption('Kittiwake');
   await press(page, 'Save');
-  await expect(page.locator('ion-badge:visible', { hasText: 'Assessed' })).toBeVisible();
+  await expect(page.locator('ion-badge:visible', { hasText: /^\s*Assessed/ })).toBeVisible();
   await page.getByText('L’île aux oiseaux').click();
   await expect(page.getByRole('combobox', { name: 'Boat' })).toHaveValue('Kittiwake');
 
   await control(site, { settings: { sitePlugins: false } });
-  await page.reload();
-  await expect(page.getByText('The way of assessing "boat" works only on the site.')).toBeVisible();
+  const other = await another(browser, client, site, 'student');
+  await open(other, client, BOAT);
+  await other.getByText('L’île aux oiseaux').click();
+  await expect(other.getByText('The way of assessing "boat" works only on the site.')).toBeVisible();
 });
 
 test('what was written without a network is sent once, and refused work can be read', async ({
@@ -166,7 +172,7 @@ test('what was written without a network is sent once, and refused work can be r
   await page.getByText('Short and right.').click();
   await write(page, 'Merci.');
   await press(page, 'Save');
-  await expect(page.locator('ion-badge:visible', { hasText: 'Assessed' })).toBeVisible();
+  await expect(page.locator('ion-badge:visible', { hasText: /^\s*Assessed/ })).toBeVisible();
   await expect(page.getByText('Not sent yet')).toBeVisible();
   await context.setOffline(false);
   await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
@@ -212,13 +218,14 @@ test('words in one form survive when the other one is saved', async ({ page, cli
   await page.getByText('The third one').click();
   await write(page, 'Well seen.');
   await page.locator('addon-mod-workshop-assessment:visible', { hasText: '由紀 田中' }).first().click();
+  await expect(page.getByText('Settings of this assessment')).toBeVisible();
   await write(page, 'Well judged.');
   await press(page, 'Save');
   await expect(page.locator('.core-rte-editor:visible')).toHaveText('Well seen.');
-  await back(page);
+  await page.locator('ion-back-button:visible').last().click();
   await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
   await press(page, 'Save');
-  await page.getByText('The third one').click();
+  await expect(page.locator('.core-rte-editor:visible')).toHaveCount(0);
+  await page.locator('addon-mod-workshop-submission:visible', { hasText: 'The third one' }).click();
   await expect(page.locator('.core-rte-editor:visible')).toHaveText('Well seen.');
-  await open(page, client, REPORTS);
 });

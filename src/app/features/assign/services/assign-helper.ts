@@ -1,7 +1,6 @@
 import { Injectable, inject } from '@angular/core';
-import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
-import { isFileEntry } from '@/services/utils/utils/files';
-import { CoreFile, CoreTextUtils } from '@/singletons/companions';
+import { CoreFileUploader } from '@/services/file-uploader';
+import { markFiles, wordsOf } from '@/services/sync/content-marks';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModAssignProvider } from './assign';
@@ -113,8 +112,8 @@ export class AddonModAssignHelperProvider {
   async getMark(plugins: readonly AddonModAssignPlugin[]): Promise<string> {
     const parts = plugins.map(async (plugin) => [
       plugin.type,
-      CoreTextUtils.instance.cleanTags(textOf(plugin), true).replace(/\s+/g, ' ').trim(),
-      (await Promise.all(filesOf(plugin).map(nameAndSize))).sort(),
+      wordsOf(textOf(plugin)),
+      await markFiles(filesOf(plugin)),
     ]);
     return JSON.stringify(await Promise.all(parts));
   }
@@ -154,10 +153,4 @@ function translated(key: string | undefined, fallback: string): string {
 /** An emptied editor still holds a paragraph. */
 function withoutEmptyMarkup(html: string): string {
   return html.replace(/^(?:\s|<\/?p>|<br\s*\/?>|&nbsp;)*$/, '').trim();
-}
-
-async function nameAndSize(file: CoreFileUploaderFile): Promise<string> {
-  return isFileEntry(file)
-    ? `${file.name} ${await CoreFile.instance.getSize(file)}`
-    : `${file.filename} ${file.filesize}`;
 }

@@ -5,9 +5,10 @@ import { CoreGradesHelper } from '@/features/grades';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { wordsOf } from '@/services/sync/content-marks';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModAssign, AddonModAssignProvider } from './assign';
@@ -270,6 +271,5 @@ function markOfForm(form: Record<string, string>): string {
 }
 
 function markOfGrade(grade: string, comment = ''): string {
-  const words = CoreTextUtils.instance.cleanTags(comment, true).replace(/\s+/g, ' ').trim();
-  return JSON.stringify([grade === '' ? -1 : Number(grade), words]);
+  return JSON.stringify([grade === '' ? -1 : Number(grade), wordsOf(comment)]);
 }

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreRatingSync } from '@/features/rating';
 import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
+import { wordsOf } from '@/services/sync/content-marks';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -212,9 +213,4 @@ function isThePost(post: AddonModForumPost, written: { subject: string; message:
     wordsOf(post.subject) === wordsOf(escapeHTML(written.subject)) &&
     wordsOf(post.message) === wordsOf(written.message)
   );
-}
-
-/** To compare texts: the site cleans the markup, and filters change it. */
-export function wordsOf(html: string): string {
-  return CoreTextUtils.instance.cleanTags(html, true).replace(/\s+/g, ' ').trim();
 }

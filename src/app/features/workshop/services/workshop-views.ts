@@ -2,7 +2,7 @@ import { translatedError } from '@/classes/translated-error';
 import type { CoreCourseModuleRecord } from '@/core/courses/services/records';
 import type { CoreUserProfile } from '@/features/user';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
@@ -50,9 +50,9 @@ export async function readIndexView(
   { id: cmId, url }: Pick<CoreCourseModuleRecord, 'id' | 'url'>,
   courseId: number,
   place: AddonModWorkshopReportPlace,
-  options: CoreReadOptions,
+  given: CoreReadOptions,
 ): Promise<AddonModWorkshopIndexView> {
-  const workshop = await AddonModWorkshop.instance.getWorkshop(courseId, cmId, options);
+  const { workshop, options } = await readCurrentPhase(courseId, cmId, given);
   const [access, phases, pending] = await Promise.all([
     AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, options),
     AddonModWorkshop.instance.getUserPlan(workshop, url, options),
@@ -92,6 +92,23 @@ export async function readIndexView(
     userGrades,
     ...report,
   };
+}
+
+/** When a phase ends, everybody's turn is another one: so the site is always asked, and then no older answer counts. */
+async function readCurrentPhase(
+  courseId: number,
+  cmId: number,
+  options: CoreReadOptions,
+): Promise<{ workshop: AddonModWorkshopWorkshop; options: CoreReadOptions }> {
+  const read = (readingStrategy: ReadingStrategy | undefined): Promise<AddonModWorkshopWorkshop> =>
+    AddonModWorkshop.instance.getWorkshop(courseId, cmId, { ...options, readingStrategy });
+  if (options.readingStrategy !== undefined) {
+    return { workshop: await read(options.readingStrategy), options };
+  }
+  const known = await ignoreErrors(read(ReadingStrategy.OnlyCache));
+  const workshop = await read(ReadingStrategy.PreferNetwork);
+  const isSame = known?.phase === workshop.phase;
+  return { workshop, options: isSame ? options : { ...options, readingStrategy: ReadingStrategy.PreferNetwork } };
 }
 
 /** What the user has to assess, with the submissions. */
