@@ -110,8 +110,8 @@ describe('a workshop', () => {
       const { warnings } = await AddonModWorkshopSync.instance.sync(workshop.id);
       expect(warnings).toEqual(['You can’t submit your work now']);
       expect((await index()).submission).toBe(undefined);
-      expect(await getRefusedWork()).toMatchObject([
-        { cmId: STORY, texts: ['<p>Fog &lt; rain</p>', '<p>We waited.</p>'] },
+      expect((await getRefusedWork()).map(({ entry }) => entry.about)).toMatchObject([
+        { cmId: STORY, written: ['<p>Fog &lt; rain</p>', '<p>We waited.</p>'] },
       ]);
     });
 

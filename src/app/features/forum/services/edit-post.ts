@@ -1,11 +1,11 @@
 import { CoreFileUploader } from '@/services/file-uploader';
+import { wordsOf } from '@/services/sync/content-marks';
 import { makeSure } from '@/services/sync/lost-answer';
 import { CoreDomUtils, CoreTextUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import { AddonModForum, AddonModForumProvider } from './forum';
 import type { AddonModForumEditedPost, AddonModForumPost, AddonModForumRecord } from './forum-records';
-import { wordsOf } from './forum-sync';
 
 /**
  * Lets the user change a post that is on the site. When the site doesn't take it, the form comes back with what was
