@@ -5,6 +5,7 @@ import { Benchmark, BenchmarkContext } from './benchmark';
 // One line for each area that measures something.
 const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./calendar'),
+  () => import('./chat'),
   () => import('./course-page'),
   () => import('./courses'),
   () => import('./dashboard'),

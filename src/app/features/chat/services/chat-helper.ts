@@ -49,7 +49,7 @@ export class AddonModChatHelperProvider {
       ...message,
       user: { ...user, id: idOf(user) },
       userfullname: nameOf(user),
-      time: CoreTimeUtils.instance.userDate(message.timestamp * 1000, 'strftimetime'),
+      time: CoreTimeUtils.instance.userDate(message.timestamp * 1000, 'core.strftimetime'),
       special: message.system || !!message.beep,
       notice: noticeOf(message, currentUserId, people),
       showDate: false,
@@ -76,7 +76,7 @@ function place(rows: readonly AddonModChatRow[], before?: AddonModChatRow): Addo
     const placed = {
       ...row,
       showDate,
-      date: showDate ? CoreTimeUtils.instance.userDate(row.timestamp * 1000, 'strftimedayshort') : undefined,
+      date: showDate ? CoreTimeUtils.instance.userDate(row.timestamp * 1000, 'core.strftimedayshort') : undefined,
       showUserData: !row.special && !isRun(previous, row),
       showTail: !row.special && !isRun(row, next),
     };

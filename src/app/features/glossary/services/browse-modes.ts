@@ -30,7 +30,7 @@ function initialOf(concept: string): string {
 }
 
 function monthOf(time: number): string {
-  return CoreTimeUtils.instance.userDate(time * 1000, 'strftimemonthyear');
+  return CoreTimeUtils.instance.userDate(time * 1000, 'core.strftimemonthyear');
 }
 
 const ORDERS: readonly Order[] = [

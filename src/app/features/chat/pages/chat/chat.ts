@@ -147,7 +147,7 @@ export class AddonModChatChatPage implements OnInit {
     } catch (error) {
       // Only the answer may have got lost.
       const mayHaveArrived = !isWebServiceError(error) && (await promiseWorks(this.fetchMessages()));
-      if (!mayHaveArrived || !this.findOwn(text, before)) {
+      if (!mayHaveArrived || !this.findOwn(beep ? `beep ${beep}` : text, before)) {
         this.newMessage.update((written) => [text, written].filter(Boolean).join(' '));
         this.returned = isWebServiceError(error) ? '' : text;
         void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);

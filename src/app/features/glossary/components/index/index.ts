@@ -129,7 +129,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
     super();
     listenToSite<{ cmId: number }>(AddonModGlossaryProvider.UNSENT_CHANGED, ({ cmId }) => {
       if (cmId === this.module().id) {
-        void this.reload();
+        void this.showUnsent();
       }
     });
   }
@@ -240,6 +240,13 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
       // It couldn't be read: what was there before stays.
       this.choice.set(shown.choice);
     }
+  }
+
+  /** What waits on the device is there at once, however slow the site is. */
+  private async showUnsent(): Promise<void> {
+    const unsent = await this.readUnsent(this.activity()?.id ?? 0);
+    this.change((content) => ({ ...content, unsent }));
+    await this.reload();
   }
 
   private selectedMode(): AddonModGlossaryBrowseMode['key'] {

@@ -96,6 +96,9 @@ export class AddonModGlossaryEditPage implements OnInit {
   protected readonly glossary = computed(() => this.offer.data()?.glossary);
   protected readonly categories = computed(() => this.offer.data()?.categories ?? []);
 
+  /** Only with links at all. */
+  protected readonly linkOptions = ['casesensitive', 'fullmatch'] as const;
+
   protected readonly entry = signal<EntryData>({ ...EMPTY, files: [] });
   /** What the form showed first. */
   private originalData = copyOf(this.entry());
@@ -151,6 +154,10 @@ export class AddonModGlossaryEditPage implements OnInit {
 
   protected changeOptions(change: Partial<AddonModGlossaryEntryOptions>): void {
     this.entry.update((entry) => ({ ...entry, options: { ...entry.options, ...change } }));
+  }
+
+  protected changeLinking(option: (typeof this.linkOptions)[number], isOn: boolean): void {
+    this.changeOptions({ [option]: isOn });
   }
 
   protected onDefinitionChange(definition: string): void {
