@@ -4,13 +4,13 @@ import { back, elsewhere, startSignedIn, untilKept } from './steps.ts';
 
 const WORDS = 2130;
 const list = (page: Page) => page.locator('addon-mod-glossary-index .list');
-const row = (page: Page, concept: string) => list(page).getByRole('button', { name: concept });
+const row = (page: Page, concept: string) => list(page).getByRole('button', { name: new RegExp(`^${concept}`) });
 const entry = (page: Page) => page.locator('page-addon-mod-glossary-entry').last();
 const form = (page: Page) => page.locator('page-addon-mod-glossary-edit');
 
 async function openGlossary(page: Page, client: string, cmId = WORDS): Promise<void> {
   await page.goto(`${client}/home/glossary/${cmId}`);
-  await expect(list(page)).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Search entries' })).toBeVisible();
 }
 
 async function write(page: Page, concept: string, definition: string): Promise<void> {
@@ -144,7 +144,7 @@ test('a word in a forum leads to what the glossary says, and a new one waits for
 
   await openGlossary(page, client, WORDS + 1);
   await write(page, 'Where do we sleep?', 'Ask on Monday.');
-  await row(page, 'Where do we sleep?').click();
+  await row(page, 'Where do we sleep').click();
   await expect(entry(page)).toContainText('A teacher has to approve this entry');
 });
 

@@ -82,7 +82,8 @@ describe('a glossary', () => {
     offline[4].sort();
     online[4].sort();
     expect(offline).toEqual(online);
-    const { entry } = await AddonModGlossary.instance.getEntry(online[5][0], { courseId: COURSE });
+    // As from a link, which doesn't know the course.
+    const { entry } = await AddonModGlossary.instance.getEntry(online[5][0], {});
     expect(entry.concept).toBe('Neap tide');
   });
 

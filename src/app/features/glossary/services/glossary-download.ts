@@ -23,6 +23,8 @@ export async function downloadGlossary(
     glossaries.getAllEntries(glossary, 'letter', options),
     // The other lists can be made of the first. Which entry has which category stands only in this one.
     glossary.browsemodes.includes('cat') && glossaries.getAllEntries(glossary, 'cat', options),
+    // A link to an entry doesn't say where that stands.
+    ignoreErrors(glossaries.getGlossaries(undefined, options)),
     glossary.canaddentry && ignoreErrors(glossaries.getAllCategories(glossary.id, { cmId, ...options })),
   ]);
   if (glossary.assessed) {

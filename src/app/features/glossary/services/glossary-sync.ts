@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { wordsOf } from '@/services/sync/content-marks';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
@@ -63,8 +64,3 @@ export class AddonModGlossarySyncProvider extends CoreActivityOutboxSync<AddonMo
 }
 
 export class AddonModGlossarySync extends makeSingleton(AddonModGlossarySyncProvider) {}
-
-/** The site cleans the markup, and filters change it. */
-function wordsOf(html: string): string {
-  return CoreTextUtils.instance.cleanTags(html, true).replace(/\s+/g, ' ').trim();
-}

@@ -67,6 +67,11 @@ export class AddonModGlossaryProvider {
     return this.glossaries.get(courseId, cmId, options);
   }
 
+  /** The glossaries of a course, or of all courses of the user. */
+  getGlossaries(courseId?: number, options?: CoreReadOptions): Promise<AddonModGlossaryRecord[]> {
+    return this.glossaries.getAll(courseId, options);
+  }
+
   /**
    * One page of a list, in the order in which it is shown; pages count from 0. Of a glossary that was downloaded, the
    * device makes all lists itself when the site can't be reached.
@@ -127,9 +132,9 @@ export class AddonModGlossaryProvider {
     });
     const isIts = ({ id }: AddonModGlossaryRecord): boolean => id === found.entry.glossaryid;
     const glossary =
-      (await ignoreErrors(this.glossaries.getAll(courseId, options)))?.find(isIts) ??
+      (await ignoreErrors(this.getGlossaries(courseId, options)))?.find(isIts) ??
       // The text that led here may stand in another course.
-      (await this.glossaries.getAll(undefined, options)).find(isIts);
+      (await this.getGlossaries(undefined, options)).find(isIts);
     if (!glossary) {
       throw translatedError('core.course.modulenotfound');
     }
@@ -240,7 +245,7 @@ export class AddonModGlossaryProvider {
     { siteId }: CoreReadOptions,
   ): Promise<AddonModGlossaryEntry | undefined> {
     const options = { readingStrategy: ReadingStrategy.OnlyCache, siteId };
-    const glossaries = (await ignoreErrors(this.glossaries.getAll(courseId, options))) ?? [];
+    const glossaries = (await ignoreErrors(this.getGlossaries(courseId, options))) ?? [];
     for (const glossary of glossaries) {
       const all =
         !cmId || cmId === glossary.coursemodule
