@@ -72,15 +72,18 @@ const books = new WeakMap<Activity, Book>();
 export class Book {
   readonly lesson: Activity;
   readonly pages: readonly Page[];
+  private readonly written: LessonPlan['pages'];
 
   private constructor(lesson: Activity) {
     this.lesson = lesson;
-    this.pages = (this.plan.pages ?? []).map((page, place) => new Page(lesson, place, page));
+    this.written = this.plan.pages;
+    this.pages = (this.written ?? []).map((page, place) => new Page(lesson, place, page));
   }
 
   static of(lesson: Activity): Book {
     let book = books.get(lesson);
-    if (!book) books.set(lesson, (book = new Book(lesson)));
+    // A teacher may have written others.
+    if (!book || book.written !== book.plan.pages) books.set(lesson, (book = new Book(lesson)));
     return book;
   }
 

@@ -16,6 +16,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./format-text'),
   () => import('./forum'),
   () => import('./glossary'),
+  () => import('./lesson'),
   () => import('./questions'),
   () => import('./quiz'),
   () => import('./scorm'),

@@ -9,11 +9,19 @@ import { LESSON_EOL } from '../services/lesson-records';
 const CLUSTER = 30;
 const END_OF_CLUSTER = 31;
 
+interface AddonModLessonCluster {
+  /** Some of them are drawn. */
+  questions: readonly number[];
+  /** The page that ends it. */
+  end: number;
+}
+
 /** All that the device knows of a lesson, to play it without its site. */
 export class AddonModLessonCopy {
   /** In the order of the lesson. */
   readonly pages: readonly AddonModLessonPage[];
   private readonly places: ReadonlyMap<number, number>;
+  private readonly clusters: ReadonlyMap<number, AddonModLessonCluster>;
   /** Codes of jumps that mean the same everywhere. The others, which only clusters have, draw a question. */
   private readonly ordinaryJumps: ReadonlySet<number>;
 
@@ -25,6 +33,7 @@ export class AddonModLessonCopy {
   ) {
     this.pages = inOrder(pages);
     this.places = new Map(this.pages.map(({ id }, place) => [id, place]));
+    this.clusters = findClusters(this.pages);
     this.ordinaryJumps = new Set(jumps.flatMap(({ pageid, jumpto }) => (this.clusterOf(pageid) ? [] : jumpto)));
   }
 
@@ -66,17 +75,27 @@ export class AddonModLessonCopy {
     return jumpTo < 0 && jumpTo !== LESSON_EOL && !!this.clusterOf(pageId) && !this.ordinaryJumps.has(jumpTo);
   }
 
-  /** The cluster around a page: its questions, of which some are drawn, and the page that ends it. */
-  clusterOf(pageId: number): { questions: readonly number[]; end: number } | undefined {
-    const place = this.places.get(pageId) ?? -1;
-    const begin = this.pages.findLastIndex(({ qtype }, index) => qtype === CLUSTER && index <= place);
-    const end = begin < 0 ? -1 : this.pages.findIndex(({ qtype }, index) => qtype === END_OF_CLUSTER && index > begin);
-    if (place >= end) {
-      return undefined;
-    }
-    const inside = this.pages.slice(begin + 1, end);
-    return { questions: inside.flatMap(({ id, type }) => (type === 0 ? id : [])), end: this.pages[end].id };
+  /** The cluster around a page. */
+  clusterOf(pageId: number): AddonModLessonCluster | undefined {
+    return this.clusters.get(pageId);
   }
+}
+
+/** By their pages, but for the one that ends each. */
+function findClusters(pages: readonly AddonModLessonPage[]): Map<number, AddonModLessonCluster> {
+  const clusters = new Map<number, AddonModLessonCluster>();
+  let inside: AddonModLessonPage[] | undefined;
+  for (const page of pages) {
+    if (page.qtype === CLUSTER) {
+      inside = [];
+    } else if (page.qtype === END_OF_CLUSTER) {
+      const questions = (inside ?? []).flatMap(({ id, type }) => (type === 0 ? id : []));
+      inside?.forEach(({ id }) => clusters.set(id, { questions, end: page.id }));
+      inside = undefined;
+    }
+    inside?.push(page);
+  }
+  return clusters;
 }
 
 /** Each page names the one after it. */

@@ -52,6 +52,14 @@ export class AddonModLessonRetake {
     return page?.id ?? LESSON_EOL;
   }
 
+  /** The pages to which this one may lead now. */
+  findNextPages(pageId: number): number[] {
+    const next = this.copy
+      .jumpsOf(pageId)
+      .map(({ answerid, jumpto }) => this.arriveAt(this.follow(pageId, answerid, jumpto)));
+    return [...new Set(next)].filter((id) => id !== pageId && id !== LESSON_EOL);
+  }
+
   send(page: AddonModLessonPage, data: AddonModLessonFormData): AddonModLessonOutcome {
     return page.type === 0 ? this.answer(page, data) : this.press(page, Number(data['jumpto']));
   }

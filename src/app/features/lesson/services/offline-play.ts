@@ -1,4 +1,5 @@
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { Translate } from '@/singletons/platform';
@@ -32,6 +33,9 @@ export interface AddonModLessonRetakePlace {
 
 /** Plays a retake on the device: judges answers, leads on and counts as the site would. What was done waits to be sent. */
 export class AddonModLessonOfflinePlay {
+  private readonly pages = new Map<number, AddonModLessonPageData>();
+  private keeping: Promise<void> = Promise.resolve();
+
   private constructor(
     private readonly copy: AddonModLessonCopy,
     private readonly answers: Map<number, readonly AddonModLessonAnswer[]>,
@@ -66,9 +70,13 @@ export class AddonModLessonOfflinePlay {
     const newpageid = this.retake.arriveAt(pageId);
     const progress = this.copy.lesson.progressbar ? this.retake.getCompletion() : null;
     const common = { newpageid, progress, ongoingscore: this.getRunningScore(), messages: [] };
-    return newpageid === LESSON_EOL
-      ? { answers: [], displaymenu: false, ...common }
-      : { ...(await this.readCopy(newpageid)), ...common };
+    if (newpageid === LESSON_EOL) {
+      return { answers: [], displaymenu: false, ...common };
+    }
+    const data = await this.readCopy(newpageid);
+    // While the user reads this one, what may follow gets ready.
+    setTimeout(() => this.retake.findNextPages(newpageid).forEach((id) => void ignoreErrors(this.readCopy(id))), 0);
+    return { ...data, ...common };
   }
 
   /** The site has taken this page: it counts here too, in case the site can't be reached for the next one. */
@@ -85,10 +93,18 @@ export class AddonModLessonOfflinePlay {
     const page = this.copy.find(pageId)!;
     const known = countOf(this.retake.progress);
     const outcome = this.retake.send(page, data);
+    // What was done before must be on the device first.
+    await this.keeping;
     if (countOf(outcome.progress) > known) {
       const answer = page.type === 0 ? outcome.progress.tries.at(-1) : undefined;
       const step = { ...this.place, ...this.owner, known, pageId, data, answer, next: outcome.newPageId };
-      await AddonModLessonOffline.instance.keep(this.copy.lesson.id, step, wordsOf(page, data), this.siteId);
+      this.keeping = AddonModLessonOffline.instance.keep(this.copy.lesson.id, step, wordsOf(page, data), this.siteId);
+      if (answer) {
+        await this.keeping;
+      } else {
+        // Nobody waits for a button that only leads on. If it fails, the next step says so.
+        this.keeping.catch(() => undefined);
+      }
     }
     this.goOn(outcome);
     return this.describe(page, outcome);
@@ -96,6 +112,7 @@ export class AddonModLessonOfflinePlay {
 
   async finish(outOfTime: boolean): Promise<AddonModLessonEolData> {
     const { id } = this.copy.lesson;
+    await this.keeping;
     if (!(await AddonModLessonOffline.instance.getRetake(id, this.siteId))?.finished) {
       const known = countOf(this.retake.progress);
       const step = { ...this.place, ...this.owner, known, pageId: 0, data: {}, next: LESSON_EOL, outOfTime };
@@ -114,7 +131,12 @@ export class AddonModLessonOfflinePlay {
   }
 
   private async readCopy(pageId: number): Promise<AddonModLessonPageData> {
+    const known = this.pages.get(pageId);
+    if (known) {
+      return known;
+    }
     const data = await AddonModLesson.instance.getPageData(this.copy.lesson, pageId, PREFER_CACHE);
+    this.pages.set(pageId, data);
     this.answers.set(pageId, data.answers);
     return data;
   }

@@ -44,6 +44,9 @@ import { AddonModLessonSync } from '../../services/lesson-sync';
 import type { AddonModLessonPageButton, AddonModLessonQuestion } from '../../services/question';
 import { AddonModLessonSession } from './session';
 
+/** Milliseconds until a spinner says that something takes longer. */
+const PATIENCE = 150;
+
 /** A page with a question, and what stood in its form at first. */
 interface ShownQuestion {
   question: AddonModLessonQuestion;
@@ -127,6 +130,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   private end?: AddonModLessonEolData;
   /** A page that is being sent. Never fails. */
   private processing: Promise<unknown> = Promise.resolve();
+  private isBusy = false;
   private isDestroyed = false;
 
   constructor() {
@@ -364,18 +368,24 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     CoreDomUtils.instance.triggerFormCancelledEvent(this.questionForm()?.form(), this.siteId);
   }
 
-  /** What was on screen stays there when it fails, with all that was typed. */
+  /**
+   * One thing after the other. What was on screen stays there when it fails, with all that was typed, and for the moment
+   * in which a quick answer comes: pages shouldn't flicker.
+   */
   private async whileLoading(work: () => Promise<void>, defaultText: string): Promise<void> {
-    if (!this.loaded()) {
+    if (this.isBusy) {
       return;
     }
-    this.loaded.set(false);
+    this.isBusy = true;
+    const spinner = setTimeout(() => this.loaded.set(false), PATIENCE);
     try {
       await work();
     } catch (error) {
       this.tellFailure(error, defaultText);
     }
+    clearTimeout(spinner);
     this.loaded.set(true);
+    this.isBusy = false;
   }
 
   /** Who has left doesn't want to hear of it, nor who is asked to sign in again. */
