@@ -349,6 +349,18 @@ describe('Text of a site', () => {
       expect(element().textContent).toBe('short');
     });
 
+    it('is measured again when it appears by itself, as a list does below the page that was opened from it', async () => {
+      const around = element().parentElement!;
+      around.hidden = true;
+      await show('short', { maxHeight: 80 });
+      around.hidden = false;
+      await eventually(() => expect(isShort()).toBe(false));
+      around.hidden = true;
+      await show(long, { maxHeight: 80 });
+      around.hidden = false;
+      await eventually(() => expect(element().offsetHeight).toBe(80));
+    });
+
     it('opens on a page of its own where the screen wants that', async () => {
       const view = vi.spyOn(CoreOverlays, 'openModal').mockResolvedValue({} as HTMLIonModalElement);
       await show('short', { maxHeight: 80, fullOnClick: true });

@@ -80,6 +80,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   private canBeCut = false;
   private showMoreDisplayed = false;
   private loadingChangedListener?: CoreEventObserver;
+  private appearance?: ResizeObserver;
   private renders = 0;
   private instanceId?: number;
   private languageWatch?: EffectRef;
@@ -97,6 +98,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   ngOnDestroy(): void {
     this.renders++;
     this.loadingChangedListener?.off();
+    this.appearance?.disconnect();
     this.destroyComponents();
   }
 
@@ -255,11 +257,26 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   }
 
   private async cut(maxHeight: number): Promise<void> {
-    const isTooHigh = await measureTogether(() => {
+    const { isTooHigh, isHidden } = await measureTogether(() => {
       this.canBeCut = this.isOn(this.fullOnClick()) || isSmallWindow();
-      return this.canBeCut && this.isHigherThan(maxHeight);
+      return { isTooHigh: this.canBeCut && this.isHigherThan(maxHeight), isHidden: !this.element.offsetHeight };
     });
     this.showCut(isTooHigh);
+    if (this.canBeCut && isHidden) {
+      this.measureWhenShown();
+    }
+  }
+
+  /** A list below the page that was opened from it, for example, appears without a word. */
+  private measureWhenShown(): void {
+    this.appearance?.disconnect();
+    this.appearance = new ResizeObserver(() => {
+      if (this.element.offsetHeight) {
+        this.appearance?.disconnect();
+        this.showCut(this.isHigherThan(Number(this.maxHeight()) || 0));
+      }
+    });
+    this.appearance.observe(this.element);
   }
 
   private showCut(isTooHigh: boolean): void {
