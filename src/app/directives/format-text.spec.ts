@@ -1,8 +1,8 @@
-import { Component, OnDestroy, input, signal } from '@angular/core';
+import { Component, OnDestroy, input, inputBinding, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreFilepool } from '@/services/filepool';
-import { CoreTextElementsDelegate } from '@/services/text-elements';
+import { CoreTextElementToShow, CoreTextElementsDelegate } from '@/services/text-elements';
 import { EXTERNAL_SERVICES } from '@/services/utils/url/settings';
 import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -25,6 +25,7 @@ import { CoreFormatTextDirective } from './format-text';
       [maxHeight]="maxHeight()"
       [fullOnClick]="fullOnClick()"
       [filter]="filter()"
+      [insert]="insert()"
       component="mod_page"
       [componentId]="7"
       (afterRender)="renders.set(renders() + 1)"
@@ -39,7 +40,13 @@ class Screen {
   readonly maxHeight = signal(0);
   readonly fullOnClick = signal(false);
   readonly filter = signal<unknown>(undefined);
+  readonly insert = signal<((container: HTMLElement) => CoreTextElementToShow[]) | undefined>(undefined);
   readonly renders = signal(0);
+}
+
+@Component({ template: '{{ name() }}!' })
+class Inserted {
+  readonly name = input('');
 }
 
 describe('Text of a site', () => {
@@ -106,6 +113,20 @@ describe('Text of a site', () => {
     const { left, bottom } = element().getBoundingClientRect();
     expect(element().contains(document.elementFromPoint(left + 20, bottom - 5))).toBe(true);
     expect(element().contains(document.elementFromPoint(left + 20, bottom + 20))).toBe(false);
+  });
+
+  it('has components where its screen wants them, which follow what the screen gives them', async () => {
+    const name = signal('crab');
+    const insert = (container: HTMLElement): CoreTextElementToShow[] => {
+      const bindings = [inputBinding('name', name)];
+      return [{ place: container.querySelector<HTMLElement>('b')!, component: Inserted, inputs: {}, bindings }];
+    };
+    await show('<p>A <b onclick="escaped()">?</b></p>', { insert });
+    expect(element().textContent).toBe('A crab!');
+    name.set('whelk');
+    await eventually(() => expect(element().textContent).toBe('A whelk!'));
+    await show('<p>A <b>?</b></p>', { insert: undefined });
+    expect(element().textContent).toBe('A ?');
   });
 
   it('ends with the newest input, however long an older one takes', async () => {

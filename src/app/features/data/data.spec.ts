@@ -181,10 +181,10 @@ describe('a database', () => {
     await demo.control({
       faults: [
         { kind: 'lost', function: 'mod_data_add_entry' },
-        { kind: 'refuse', times: 3 },
+        { kind: 'refuse', function: 'mod_data_get_entries' },
       ],
     });
-    await save({ ...values, [text.name]: { content: 'Cockle' } });
+    expect(await save({ ...values, [text.name]: { content: 'Cockle' } })).toMatchObject({ maybeSent: true });
     await demo.control({ clearFaults: true });
     goOffline(true);
     await save({ [text.name]: { content: 'Cockle, open' } }, await named('Cockle'));
