@@ -244,8 +244,17 @@ describe('a database', () => {
     const kept = await named('Limpet <common>');
     expect(kept).toMatchObject({ refusal: expect.stringContaining('has deleted'), hasOffline: true });
     expect(kept.id).toBeLessThan(0);
-    await save({}, kept);
+    // Who still has it open finds it again.
+    const { entry } = await AddonModDataHelper.instance.fetchEntry(database, limpet.id);
+    expect(entry.id).toBe(kept.id);
+    expect(await save({}, kept)).toBe(undefined);
     expect((await named('Limpet <common>')).id).toBeGreaterThan(limpet.id);
+
+    const again = await named('Limpet <common>');
+    await writeAs('teacher', 'mod_data_delete_entry', again);
+    expect(await save({ [fields[1].name]: { content: '232' } }, again)).toMatchObject({
+      refusal: expect.stringContaining('has deleted'),
+    });
   });
 
   it('keeps what the site refuses after the deadline, with its words', async () => {

@@ -106,7 +106,10 @@ export async function saveEntry(
   await block.hold(DATA_OUTBOX.put(change, siteId));
   block.release();
   try {
-    const waiting = await AddonModDataSync.instance.sendNow(change, siteId);
+    const sent = await AddonModDataSync.instance.sendNow(change, siteId);
+    // Of an entry that somebody has deleted, the words stay under another number.
+    const currentId = AddonModDataSync.instance.getCurrentId(entry.id);
+    const waiting = sent ?? (await AddonModDataOffline.instance.getChange(database.id, currentId, siteId));
     const refused = AddonModDataSync.instance.takeRefusal(entry.id);
     if (waiting?.refusal !== undefined && refused) {
       await DATA_OUTBOX.giveBack(waiting, files, siteId);

@@ -72,20 +72,20 @@ export class AddonModDataHelperProvider {
   /** One entry, also one that the site doesn't have yet. */
   async fetchEntry(
     database: AddonModDataRecord,
-    entryId: number,
+    formerId: number,
     options: CoreReadOptions = {},
   ): Promise<AddonModDataSingleEntry> {
+    // It may have been sent since it was opened.
+    const entryId = AddonModDataSync.instance.getCurrentId(formerId);
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
     const change = await AddonModDataOffline.instance.getChange(database.id, entryId, siteId);
-    if (entryId < 0 && change) {
+    if (entryId < 0) {
+      if (!change) {
+        throw translatedError('addon.mod_data.alreadysent');
+      }
       return { entry: await this.toEntry(change, siteId) };
     }
-    // It may have been sent since it was opened.
-    const id = entryId < 0 ? AddonModDataSync.instance.getAddedId(entryId) : entryId;
-    if (!id) {
-      throw translatedError('addon.mod_data.alreadysent');
-    }
-    const { entry, ratinginfo } = await this.readEntry(database, id, options);
+    const { entry, ratinginfo } = await this.readEntry(database, entryId, options);
     const isRefused = change?.refusal !== undefined && !!change.data.contents;
     return {
       entry: await this.applyChange(entry, change, siteId),

@@ -5,6 +5,7 @@ import type { CoreCourseModuleViewedData } from '@/core/courses/services/course'
 import { CoreRatingSync } from '@/features/rating';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { wordsOf } from '@/services/sync/content-marks';
 import { CoreUnsendableError } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
@@ -38,17 +39,18 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   /** Something was sent that nobody had asked for. Carries `{ dataId }`. */
   static readonly AUTO_SYNCED = 'addon_mod_data_auto_synced';
 
-  /** The site's numbers of what was added here, by the numbers before. */
-  private readonly added = new Map<number, number>();
+  /** The numbers of entries by those that they had before: they get another one when they are added, or deleted. */
+  private readonly renumbered = new Map<number, number>();
   private readonly refused = new Map<number, AddonModDataRefusal>();
 
   constructor() {
     super(DATA_OUTBOX, AddonModDataProvider.COMPONENT, AddonModDataSyncProvider.AUTO_SYNCED);
   }
 
-  /** The number that the site has given to an entry that was added here. */
-  getAddedId(entryId: number): number | undefined {
-    return this.added.get(entryId);
+  /** The number that an entry has by now. */
+  getCurrentId(entryId: number): number {
+    const next = this.renumbered.get(entryId);
+    return next === undefined ? entryId : this.getCurrentId(next);
   }
 
   /** What the site said last about the single fields of an entry that it refused. */
@@ -115,12 +117,12 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     if (arrived) {
       const answer = await AddonModData.instance.updateEntry(arrived, values, siteId);
       this.check(entryId, answer.updated, answer);
-      this.added.set(entryId, arrived);
+      this.renumbered.set(entryId, arrived);
       return;
     }
     const answer = await AddonModData.instance.addEntry(Number(entry.item), groupId, values, siteId);
     this.check(entryId, !!answer.newentryid, answer);
-    this.added.set(entryId, answer.newentryid);
+    this.renumbered.set(entryId, answer.newentryid);
   }
 
   /** The entry as the site has it at this moment; nothing when it has been deleted. */
@@ -183,6 +185,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     const files = await this.outbox.getFiles(entry, siteId);
     await this.outbox.put(toOutboxChange(dataId, data, files), siteId);
     const kept = await AddonModDataOffline.instance.getChange(dataId, entryId, siteId);
+    this.renumbered.set(entry.data.entryId, entryId);
     const reason: string = Translate.instance.instant('addon.mod_data.entrygone');
     if (kept) {
       await this.outbox.markRefused(kept, reason, siteId);
@@ -230,16 +233,11 @@ async function findOwn(
 
 /** The site cleans markup and writes numbers in its own way. */
 function isLike({ contents = [] }: AddonModDataSiteEntry, wanted: readonly AddonModDataStoredContent[]): boolean {
-  const wordsOf = (html: string | null | undefined): string =>
-    CoreTextUtils.instance
-      .cleanTags(html ?? '', true)
-      .replace(/\s+/g, ' ')
-      .trim();
   return wanted.every(({ type, files, ...content }) => {
     const own = contents.find(({ fieldid }) => fieldid === content.fieldid);
     switch (type) {
       case 'textarea':
-        return wordsOf(own?.content) === wordsOf(content.content);
+        return wordsOf(own?.content ?? '') === wordsOf(content.content ?? '');
       case 'number':
         return Number(own?.content ?? '') === Number(content.content ?? '');
       case 'file':
