@@ -77,15 +77,15 @@ test('a teacher sees what the answers come to, who gave them and who didn’t', 
   await expect(page.getByText('Average: 6.83')).toBeVisible();
   await expect(page.locator('core-chart canvas')).toHaveCount(3);
   await expect(page.getByText('Dry socks, and fewer songs at night.')).toBeVisible();
-  await page.getByText('Submitted answers').last().click();
+  await page.getByText('Responses', { exact: true }).last().click();
   await page.getByText('Response number: 2').click();
   await expect(question(page, 'stay on land')).toContainText('I get seasick.');
 
   await open(page, client, EXHIBITION);
   await screen(page).locator('ion-select').first().click();
   await page.locator('ion-action-sheet').getByText('Red boat').click();
-  await expect(screen(page).locator('ion-item', { hasText: 'Submitted answers' }).first()).toContainText('4');
-  await page.getByText('Submitted answers').first().click();
+  await expect(screen(page).locator('ion-item', { hasText: 'Responses' }).first()).toContainText('4');
+  await page.getByText('Responses', { exact: true }).first().click();
   await page.locator('page-addon-mod-feedback-respondents').getByText('Lena Großmann-Böttcher').click();
   await expect(question(page, 'Tell us more')).toBeVisible();
 

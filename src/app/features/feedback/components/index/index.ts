@@ -9,6 +9,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreChartComponent } from '@/components/chart/chart';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreTabComponent } from '@/components/tabs/tab';
@@ -59,6 +60,7 @@ type Tab = AddonModFeedbackFormSubmittedData['tab'];
     CoreChartComponent,
     CoreCourseModuleFrameComponent,
     CoreCourseModuleIntroComponent,
+    CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreGroupSelectorComponent,
     CoreRefusedWorkComponent,

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   DestroyRef,
@@ -83,6 +84,7 @@ export interface AddonModFeedbackFormSubmittedData {
     IonSelect,
     IonSelectOption,
     IonTextarea,
+    NgTemplateOutlet,
     TranslatePipe,
   ],
   templateUrl: './form.html',
@@ -195,6 +197,9 @@ export class AddonModFeedbackFormPage implements OnInit {
       this.hasNextPage.set(true);
       this.items.set([]);
       this.shown = this.getAnswers();
+      // Some show what the others said only to who has answered.
+      const access = await ignoreErrors(AddonModFeedback.instance.getAccessRights(feedback.id, this.getOptions()));
+      this.access.update((before) => access ?? before);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
     } finally {
