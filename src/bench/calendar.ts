@@ -7,6 +7,8 @@ import { CoreApp, CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { Benchmark, compare } from './benchmark';
 
+type Month = { year: number; month: number };
+
 const YEAR = 2031;
 const FULL = { year: YEAR, month: 3, count: 500 };
 const QUIET = { year: YEAR, month: 7, count: 20 };
@@ -36,16 +38,17 @@ class PlainGrid {
   readonly cells = input.required<string[][]>();
 }
 
-let shown: ComponentRef<unknown> | undefined;
+type Calendar = AddonCalendarCalendarComponent;
+
+const screens: ComponentRef<unknown>[] = [];
 
 function clear(): void {
-  shown?.destroy();
-  shown = undefined;
+  screens.splice(0).forEach((screen) => screen.destroy());
 }
 
 function place<Screen>(type: Type<Screen>, inputs: Record<string, unknown>): ComponentRef<Screen> {
   const screen = createComponent(type, { environmentInjector: App.instance.injector });
-  shown = screen;
+  screens.push(screen);
   for (const [name, value] of Object.entries(inputs)) {
     screen.setInput(name, value);
   }
@@ -56,87 +59,106 @@ function place<Screen>(type: Type<Screen>, inputs: Record<string, unknown>): Com
 
 const nextFrame = (): Promise<number> => new Promise((resolve) => requestAnimationFrame(resolve));
 const countOf = (selector: string): number => document.querySelectorAll(selector).length;
+const EVENTS = 'addon-calendar-calendar .addon-calendar-event';
 
-/** Until the month has all its days, and on them what it shows of the events. */
-async function showMonth({ year, month }: { year: number; month: number }, events: number): Promise<void> {
-  const { instance } = place(AddonCalendarCalendarComponent, {
-    initialYear: year,
-    initialMonth: month,
-    filter: newFilter(),
-  });
-  void instance.shown.open();
-  while (countOf('addon-calendar-calendar .addon-calendar-event') < events) {
+/** Until so many elements have been painted: a frame is only on the screen when the next one begins. */
+async function untilSeen(selector: string, count: number): Promise<void> {
+  while (countOf(selector) < count) {
     await nextFrame();
   }
+  await nextFrame();
+  await nextFrame();
+}
+
+/** A calendar that shows the month before another one, which has no events. */
+async function standBefore(calendar: Calendar, { year, month }: Month): Promise<void> {
+  calendar.month.set({ year, month: month - 1, day: 1 });
+  calendar.shown.clear();
+  await calendar.shown.open();
+  while (countOf(EVENTS)) {
+    await nextFrame();
+  }
+}
+
+/** Until the next month has what it shows of its events. */
+async function showNextMonth(calendar: Calendar, events: number): Promise<void> {
+  calendar.loadNext();
+  await untilSeen(EVENTS, events);
 }
 
 async function showPlainGrid(cells: string[][]): Promise<void> {
-  place(PlainGrid, { cells });
-  while (!countOf('app-bench-grid button')) {
-    await nextFrame();
-  }
+  const grid = place(PlainGrid, { cells });
+  await untilSeen('app-bench-grid button', cells.flat().length);
+  screens.pop();
+  grid.destroy();
 }
 
-/** Signs in, and brings a full and a quiet month on the device. Gives how many events each names. */
-async function prepare(url: string): Promise<{ full: number; quiet: number; cells: string[][] }> {
+/** Signs in, and brings a year with a full and a quiet month on the device. */
+async function prepare(url: string): Promise<Calendar> {
   const { token, privateToken } = await CoreSites.instance.getUserToken(url, 'student', 'school');
   await CoreSites.instance.getSite(await CoreSites.instance.newSite(url, token, privateToken));
   for (const fill of [FULL, QUIET]) {
     await fetch(`${url}/__control`, { method: 'POST', body: JSON.stringify({ calendar: { fill } }) });
   }
-  const counts: number[] = [];
-  let cells: string[][] = [];
-  for (const month of [FULL, QUIET]) {
-    const { events } = await AddonCalendar.instance.getMonth(month);
-    if (events.length !== month.count) {
-      throw new Error(`The month has ${events.length} events`);
-    }
-    await showMonth(month, 1);
-    counts.push(countOf('addon-calendar-calendar .addon-calendar-event'));
-    if (month === FULL) {
-      const buttons = [...document.querySelectorAll('addon-calendar-calendar td button')];
-      const texts = buttons.map((button) => button.textContent.trim() || (button.getAttribute('aria-label') ?? ''));
-      cells = Array.from({ length: Math.ceil(texts.length / 7) }, (_, row) => texts.slice(row * 7, row * 7 + 7));
-    }
-    clear();
-  }
   for (let month = 1; month <= 13; month++) {
-    await AddonCalendar.instance.getMonth(dateOf(startOfDay({ year: YEAR, month, day: 1 })));
+    const { events } = await AddonCalendar.instance.getMonth(dateOf(startOfDay({ year: YEAR, month, day: 1 })));
+    const wanted = [FULL, QUIET].find((fill) => fill.month === month)?.count ?? 0;
+    if (events.length !== wanted) {
+      throw new Error(`Month ${month} has ${events.length} events`);
+    }
   }
   CoreApp.instance.setForceOffline(true);
-  return { full: counts[0], quiet: counts[1], cells };
+  const inputs = { initialYear: YEAR, initialMonth: 1, filter: newFilter() };
+  return place(AddonCalendarCalendarComponent, inputs).instance;
+}
+
+function end(): void {
+  clear();
+  CoreApp.instance.setForceOffline(false);
+}
+
+/** How many events a month names in its days. */
+async function countShown(calendar: Calendar, month: Month): Promise<number> {
+  await standBefore(calendar, month);
+  await showNextMonth(calendar, 1);
+  return countOf(EVENTS);
 }
 
 export const benchmarks: Benchmark[] = [
   {
-    name: `a month of ${FULL.count} events from the device, against a plain grid of as many buttons`,
+    name: `going to a month of ${FULL.count} events, from the device, against a plain grid of as many buttons`,
     atMost: 2,
     measure: async ({ site }) => {
-      const { full, cells } = await prepare(site);
+      const calendar = await prepare(site);
+      const count = await countShown(calendar, FULL);
+      const texts = [...document.querySelectorAll('addon-calendar-calendar td button')].map(
+        (button) => button.textContent.trim() || (button.getAttribute('aria-label') ?? ''),
+      );
+      const cells = Array.from({ length: Math.ceil(texts.length / 7) }, (_, row) => texts.slice(row * 7, row * 7 + 7));
       const ratio = await compare(
-        () => showMonth(FULL, full),
+        () => showNextMonth(calendar, count),
         () => showPlainGrid(cells),
         20,
-        async () => clear(),
+        () => standBefore(calendar, FULL),
       );
-      clear();
-      CoreApp.instance.setForceOffline(false);
+      end();
       return ratio;
     },
   },
   {
-    name: `a month of ${FULL.count} events from the device, against one of ${QUIET.count}`,
+    name: `going to a month of ${FULL.count} events, from the device, against one of ${QUIET.count}`,
     atMost: 3,
     measure: async ({ site }) => {
-      const { full, quiet } = await prepare(site);
+      const calendar = await prepare(site);
+      const counts = [await countShown(calendar, FULL), await countShown(calendar, QUIET)];
+      let isFull = false;
       const ratio = await compare(
-        () => showMonth(FULL, full),
-        () => showMonth(QUIET, quiet),
+        () => showNextMonth(calendar, counts[0]),
+        () => showNextMonth(calendar, counts[1]),
         20,
-        async () => clear(),
+        () => standBefore(calendar, (isFull = !isFull) ? FULL : QUIET),
       );
-      clear();
-      CoreApp.instance.setForceOffline(false);
+      end();
       return ratio;
     },
   },
@@ -144,32 +166,29 @@ export const benchmarks: Benchmark[] = [
     name: 'long frames while the calendar goes from month to month through a year',
     atMost: 0,
     measure: async ({ site }) => {
-      await prepare(site);
+      const calendar = await prepare(site);
       // The machine may be busy with something else once.
-      const rounds = [await countLongFrames(), await countLongFrames(), await countLongFrames()];
-      clear();
-      CoreApp.instance.setForceOffline(false);
+      const rounds = [
+        await countLongFrames(calendar),
+        await countLongFrames(calendar),
+        await countLongFrames(calendar),
+      ];
+      end();
       return rounds.sort((a, b) => a - b)[1];
     },
   },
 ];
 
 /** As fast as somebody taps who looks for a date. */
-async function countLongFrames(): Promise<number> {
-  clear();
-  const { instance } = place(AddonCalendarCalendarComponent, {
-    initialYear: YEAR,
-    initialMonth: 1,
-    filter: newFilter(),
-  });
-  await instance.shown.open();
+async function countLongFrames(calendar: Calendar): Promise<number> {
+  await standBefore(calendar, { year: YEAR, month: 2 });
   for (let still = 0; still < 30; still++) {
     await nextFrame();
   }
   let last = await nextFrame();
   let long = 0;
   for (let month = 0; month < 12; month++) {
-    instance.loadNext();
+    calendar.loadNext();
     for (let frame = 0; frame < 15; frame++) {
       const now = await nextFrame();
       long += now - last > LONG_FRAME_MS ? 1 : 0;

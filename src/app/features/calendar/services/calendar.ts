@@ -20,6 +20,7 @@ import { ALL_TYPES, isEventType } from './event-types';
 
 const ROOT = 'AddonCalendar:';
 const TIME_FORMAT = 'calendar_timeformat';
+const RECENT_MONTHS = 15;
 const SITE_TIME_FORMAT = 'calendar_site_timeformat';
 
 type Month = Pick<CalendarDate, 'year' | 'month'>;
@@ -57,6 +58,9 @@ export class AddonCalendarProvider {
 
   /** What lists have shown since the app was opened, by site and id. */
   private readonly seen = new Map<string, AddonCalendarEvent>();
+  /** The months that were read last: who turns back and forth doesn't wait for the device. */
+  private readonly recent = new Map<string, AddonCalendarMonth>();
+  private readonly timeFormats = new Map<string, string>();
 
   // What the site offers
 
@@ -89,13 +93,16 @@ export class AddonCalendarProvider {
 
   /** The format of hours that the user, or else the site, has chosen; else that of the language. */
   async getTimeFormat(options: CoreReadOptions = {}): Promise<string> {
-    const own = await ignoreErrors(CoreUser.instance.getUserPreference(TIME_FORMAT, options));
-    if (own && own !== '0') {
-      return own;
-    }
     const site = await CoreSites.instance.getSite(options.siteId);
-    const common = site.getStoredConfig(SITE_TIME_FORMAT);
-    return common && common !== '0' ? common : 'core.strftimetime';
+    const known = this.timeFormats.get(site.getId());
+    if (known && options.readingStrategy === ReadingStrategy.OnlyCache) {
+      return known;
+    }
+    const own = await ignoreErrors(CoreUser.instance.getUserPreference(TIME_FORMAT, options));
+    const chosen = [own, site.getStoredConfig(SITE_TIME_FORMAT)].find((format) => format && format !== '0');
+    const format = chosen ?? 'core.strftimetime';
+    this.timeFormats.set(site.getId(), format);
+    return format;
   }
 
   // Events
@@ -267,6 +274,11 @@ export class AddonCalendarProvider {
 
   private async readMonth(month: Month, options: CoreReadOptions): Promise<AddonCalendarMonth> {
     const { year, month: number } = month;
+    const key = `${options.siteId ?? CoreSites.instance.getCurrentSiteId()}#${monthKey(month)}`;
+    const known = options.readingStrategy === ReadingStrategy.OnlyCache ? this.recent.get(key) : undefined;
+    if (known) {
+      return known;
+    }
     const { daynames, weeks } = await this.read<SiteMonth>(
       'core_calendar_get_calendar_monthly_view',
       { year, month: number },
@@ -279,7 +291,13 @@ export class AddonCalendarProvider {
     this.follow(events, options, [startOfDay({ ...month, day: 2 }), startOfDay({ ...addMonths(month, 1), day: -1 })]);
     const free = weeks.flatMap(({ days }) => days.filter(({ isweekend }) => isweekend).map(({ mday }) => mday));
     const weekend = [...new Set(free.map((day) => weekdayOf({ ...month, day })))];
-    return { firstWeekday: daynames[0]?.dayno, weekend, events };
+    const answer = { firstWeekday: daynames[0]?.dayno, weekend, events };
+    this.recent.delete(key);
+    this.recent.set(key, answer);
+    if (this.recent.size > RECENT_MONTHS) {
+      this.recent.delete([...this.recent.keys()][0]);
+    }
+    return answer;
   }
 
   private async readEvent(

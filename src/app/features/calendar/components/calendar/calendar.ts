@@ -16,8 +16,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
-import { CoreFormatDatePipe } from '@/pipes/format-date';
-import { CorePlainNamePipe, plainName } from '@/pipes/plain-name';
+import { plainName } from '@/pipes/plain-name';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreTimeUtils } from '@/singletons/companions';
@@ -37,6 +36,14 @@ interface Shown extends AddonCalendarCompleteEvents {
   timeFormat: string;
 }
 
+/** An event as its day names it. */
+interface EventLine {
+  event: AddonCalendarEvent;
+  name: string;
+  time: string;
+  isPast: boolean;
+}
+
 /** From this size of the window on, days name their events. */
 const WIDE = '(min-width: 768px)';
 const SHOWN_EVENTS = 3;
@@ -45,15 +52,7 @@ const MINUTE = 60_000;
 /** A month as a table, one row for each week. The days are there at once; their events follow. */
 @Component({
   selector: 'addon-calendar-calendar',
-  imports: [
-    CoreFormatDatePipe,
-    CoreLoadFailureComponent,
-    CoreModuleIconComponent,
-    CorePlainNamePipe,
-    IonButton,
-    IonIcon,
-    TranslatePipe,
-  ],
+  imports: [CoreLoadFailureComponent, CoreModuleIconComponent, IonButton, IonIcon, TranslatePipe],
   templateUrl: './calendar.html',
   styleUrls: ['../types.css', './calendar.css'],
   host: { '(keydown)': 'move($event)' },
@@ -101,10 +100,17 @@ export class AddonCalendarCalendarComponent {
       this.categories(),
     ),
   );
+  /** All that the cells say is written once, not each time that something on the screen changes. */
   protected readonly weeks = computed(() =>
-    buildWeeks(this.month(), this.filteredEvents(), this.firstWeekday(), this.weekend(), this.now()),
+    buildWeeks(this.month(), this.filteredEvents(), this.firstWeekday(), this.weekend(), this.now()).map((week) => ({
+      ...week,
+      days: week.days.map((day) => ({
+        ...day,
+        label: this.describe(day),
+        lines: this.isWide() ? this.writeLines(day) : [],
+      })),
+    })),
   );
-  protected readonly timeFormat = computed(() => this.shown.data()?.timeFormat ?? 'core.strftimetime');
   protected readonly isPastMonth = computed(() => startOfDay(addMonths(this.month(), 1)) <= this.now());
 
   /** The day that the keys move from: one of the month is always there for them. */
@@ -160,22 +166,23 @@ export class AddonCalendarCalendarComponent {
     return isSameDay(date, this.current());
   }
 
-  protected isOver(event: AddonCalendarEvent): boolean {
-    return isPast(event, this.now());
-  }
-
-  /** On its later days the hour of the beginning would mislead. */
-  protected beginsOn({ timestart }: AddonCalendarEvent, { date }: MonthDay): boolean {
-    return isSameDay(dateOf(timestart), date);
-  }
-
   /** Four events fit; of more the last line tells how many. */
-  protected eventsToName({ filteredEvents }: MonthDay): readonly AddonCalendarEvent[] {
-    return filteredEvents.slice(0, filteredEvents.length === SHOWN_EVENTS + 1 ? SHOWN_EVENTS + 1 : SHOWN_EVENTS);
+  private writeLines({ date, filteredEvents }: MonthDay): EventLine[] {
+    const count = filteredEvents.length === SHOWN_EVENTS + 1 ? SHOWN_EVENTS + 1 : SHOWN_EVENTS;
+    const timeFormat = this.shown.data()?.timeFormat ?? 'core.strftimetime';
+    return filteredEvents.slice(0, count).map((event) => ({
+      event,
+      name: plainName(event.name),
+      // On its later days the hour of the beginning would mislead.
+      time: isSameDay(dateOf(event.timestart), date)
+        ? CoreTimeUtils.instance.userDate(event.timestart * 1000, timeFormat)
+        : '',
+      isPast: isPast(event, this.now()),
+    }));
   }
 
   /** What those hear who don't see the colours and lines. */
-  protected describe({ date, istoday, filteredEvents }: MonthDay): string {
+  private describe({ date, istoday, filteredEvents }: MonthDay): string {
     const words = [CoreTimeUtils.instance.userDate(startOfDay(date) * 1000, 'core.strftimedaydate')];
     if (istoday) {
       words.push(Translate.instance.instant('addon.calendar.today'));
