@@ -1,4 +1,5 @@
 import { expect, test } from './fixtures.ts';
+import { elsewhere, mainMenu, screen, signInAt } from './steps.ts';
 
 test.use({ permissions: ['notifications'] });
 
@@ -19,4 +20,26 @@ test('a tap on a notification reaches the app', async ({ page, context, client }
     self.dispatchEvent(new NotificationEvent('notificationclick', { notification }));
   });
   await expect.poll(() => page.evaluate(() => Reflect.get(window, 'taps'))).toEqual([{ clicked: { id: 7 } }]);
+});
+
+test('a notification opens what it is about, and is read then', async ({ page, client, site }) => {
+  await signInAt(page, client, site);
+  const tab = mainMenu(page).getByRole('tab', { name: 'Notifications' });
+  await expect(tab.locator('ion-badge')).toHaveText('2');
+  await elsewhere(site, 'sam', 'core_message_create_contact_request', { userid: '11', requesteduserid: '3' });
+  await tab.click();
+  const card = (subject: string) => page.locator('ion-card', { hasText: subject });
+  await card('Sam Li would like to be your contact').getByRole('button', { name: 'View' }).click();
+  await expect(screen(page).getByTitle('Sam Li')).toBeVisible();
+
+  await page.goBack();
+  await expect(card('Sam Li').getByRole('img', { name: 'Unread' })).toHaveCount(0);
+  await card('has given feedback').getByRole('button', { name: 'View' }).click();
+  await expect(screen(page).getByText('Your first transect')).toBeVisible();
+  await expect(tab.locator('ion-badge')).toHaveText('1');
+  // What the app has no page for opens in the browser.
+  await page.goBack();
+  await expect(card('New sign in').getByRole('button', { name: 'Open in browser' })).toBeVisible();
+  await page.getByRole('button', { name: 'Mark all as read' }).click();
+  await expect(tab.locator('ion-badge')).toHaveCount(0);
 });

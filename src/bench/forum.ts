@@ -1,18 +1,16 @@
-import { ApplicationRef, Component, ComponentRef, Type, createComponent, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { AddonModForumDiscussionPage } from '@/features/forum/pages/discussion/discussion';
 import { AddonModForum } from '@/features/forum/services/forum';
 import type { AddonModForumPost, AddonModForumRecord } from '@/features/forum/services/forum-records';
 import { CoreApp, CoreSites } from '@/singletons/companions';
-import { makeSingleton } from '@/singletons/singleton';
 import { Benchmark, compare } from './benchmark';
+import { clear, countLongFrames, nextFrame, show } from './screen';
 
 const LIBRARY = 90;
 /** The forum that holds the long discussion. */
 const SHELF = 9002;
 const POSTS = 500;
-
-class App extends makeSingleton(ApplicationRef) {}
 
 /** The texts of the posts, and nothing else. */
 @Component({
@@ -35,29 +33,6 @@ class Texts {
   readonly posts = input.required<AddonModForumPost[]>();
   readonly forum = input.required<AddonModForumRecord>();
 }
-
-/** The screen under measure. */
-let shown: ComponentRef<unknown> | undefined;
-
-function clear(): void {
-  shown?.destroy();
-  shown = undefined;
-}
-
-/** Until all texts that are to be seen stand in their place. */
-async function show(type: Type<unknown>, inputs: Record<string, unknown>, wanted: () => boolean): Promise<void> {
-  const screen = (shown = createComponent(type, { environmentInjector: App.instance.injector }));
-  for (const [name, value] of Object.entries(inputs)) {
-    screen.setInput(name, value);
-  }
-  document.querySelector('ion-app')!.append(screen.location.nativeElement);
-  App.instance.attachView(screen.hostView);
-  while (!wanted()) {
-    await nextFrame();
-  }
-}
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
 const hasAllTexts = (): boolean => document.querySelectorAll('app-bench-posts > :not(.opacity-hide)').length === POSTS;
 
@@ -109,9 +84,9 @@ export const benchmarks: Benchmark[] = [
       const counts: number[] = [];
       while (counts.length < 3) {
         await show(AddonModForumDiscussionPage, inputs, isScreenFull);
-        const long = await countLongFrames();
+        const long = await scrollToEnd();
         // All is drawn now: what is long the second time is so for other reasons.
-        counts.push(Math.max(0, long - (await countLongFrames())));
+        counts.push(Math.max(0, long - (await scrollToEnd())));
         clear();
       }
       return Math.min(...counts);
@@ -120,22 +95,19 @@ export const benchmarks: Benchmark[] = [
 ];
 
 /** Scrolls as fast as a thumb does. */
-async function countLongFrames(): Promise<number> {
+async function scrollToEnd(): Promise<number> {
   const content = document.querySelector<HTMLIonContentElement>('page-addon-mod-forum-discussion ion-content')!;
   const scroller = await content.getScrollElement();
   scroller.scrollTop = 0;
   await nextFrame();
-  let last = performance.now();
-  let long = 0;
-  for (let still = 0; still < 10;) {
-    const before = scroller.scrollTop;
-    scroller.scrollTop += 100;
-    await nextFrame();
-    const now = performance.now();
-    long += now - last > 50 ? 1 : 0;
-    last = now;
+  let still = 0;
+  let before = -1;
+  const long = await countLongFrames(() => {
     still = scroller.scrollTop === before ? still + 1 : 0;
-  }
+    before = scroller.scrollTop;
+    scroller.scrollTop += 100;
+    return still > 10;
+  });
   if (document.querySelectorAll('addon-mod-forum-post').length !== POSTS) {
     throw new Error('The end of the discussion was not reached');
   }

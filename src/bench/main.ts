@@ -17,6 +17,7 @@ const areas: (() => Promise<{ benchmarks: Benchmark[] }>)[] = [
   () => import('./forum'),
   () => import('./glossary'),
   () => import('./lesson'),
+  () => import('./messages'),
   () => import('./questions'),
   () => import('./quiz'),
   () => import('./scorm'),

@@ -1,9 +1,12 @@
 import { TestBed } from '@angular/core/testing';
+import { NEVER, ReplaySubject } from 'rxjs';
 import { page } from 'vitest/browser';
 import { PAGES_BESIDE_LISTS } from '@/components/split-view/routes';
 import { CoreMainMenuDelegate } from '@/core/mainmenu/services/mainmenu-delegate';
+import { DevicePush, DevicePushNotification } from '@/device/push';
+import { AddonPushNotificationsModule } from '@/features/pushnotifications/pushnotifications.module';
 import { CoreApp, CoreInit, CoreSites } from '@/singletons/companions';
-import { setUpClient, withFeatures } from '@testing/client';
+import { restartClient, setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
@@ -92,10 +95,20 @@ describe('the messages of a conversation', () => {
 });
 
 describe('messages', () => {
-  setUpClient(withFeatures(AddonMessagesModule), ...providePages([{ path: 'home', children: MESSAGES_ROUTES }]), {
-    provide: PAGES_BESIDE_LISTS,
-    useValue: MESSAGES_ROUTES,
-  });
+  let arrivals = new ReplaySubject<DevicePushNotification>();
+  class Phone extends DevicePush {
+    register = () => NEVER;
+    notifications = () => arrivals;
+    createChannel = async () => undefined;
+    setBadge = async () => undefined;
+  }
+  setUpClient(
+    withFeatures(AddonMessagesModule, AddonPushNotificationsModule),
+    ...providePages([{ path: 'home', children: MESSAGES_ROUTES }]),
+    { provide: PAGES_BESIDE_LISTS, useValue: MESSAGES_ROUTES },
+    { provide: DevicePush, useClass: Phone },
+  );
+  beforeEach(() => void (arrivals = new ReplaySubject()));
 
   let demo: DemoSite;
 
@@ -204,6 +217,44 @@ describe('messages', () => {
     await page.getByRole('button', { name: 'OK' }).click();
     await expect.element(field).toHaveValue('one\ntwo\nthree');
     expect(document.querySelectorAll('.addon-message')).toHaveLength(0);
+  });
+
+  it('of which a push notification tells open in their account, also when the app was closed', async () => {
+    await start();
+    const site = CoreSites.instance.getCurrentSiteId();
+    await signIn(demo, 'teacher');
+    // The tap has started the app.
+    const contexturl = `${demo.url}/message/index.php?id=${SAM}`;
+    arrivals.next({ title: 'Sam Li', data: { site, contexturl }, tapped: true });
+    await restartClient();
+    const { CoreLoginHelper } = await import('@/core/login/services/helper');
+    const redirect = vi.spyOn(CoreLoginHelper.instance, 'redirect').mockResolvedValue();
+    CoreInit.instance.executeInitProcesses();
+    await eventually(() => expect(redirect.mock.calls[0]?.[0]).toBe('AddonMessagesDiscussionPage'));
+    expect(redirect.mock.calls).toMatchObject([[expect.anything(), { userId: SAM }, site]]);
+  });
+
+  it('have no gap when much was written since the device read them last', async () => {
+    await start();
+    const talk = `/home/conversation;conversationId=1;userId=${TEACHER}`;
+    const pages = await openPages(talk);
+    await expect.element(page.getByText('Please tell the others to bring boots.')).toBeVisible();
+    pages.destroy();
+    for (let number = 1; number <= 55; number++) {
+      await say('teacher', STUDENT, `News ${number}`);
+    }
+
+    await openPages(talk);
+    await expect.element(page.getByText('News 55')).toBeVisible();
+    const shown = () => [...document.querySelectorAll('.addon-message-text')].map(({ textContent }) => textContent);
+    await eventually(() => {
+      document.querySelector('.addon-message')?.scrollIntoView();
+      expect(shown().slice(-57, -54)).toEqual([
+        'It is. Sea creatures don’t mind the rain, and you will have a coat. 🦀',
+        'Please tell the others to bring boots.',
+        'News 1',
+      ]);
+    });
   });
 
   it('are counted until they were seen', async () => {

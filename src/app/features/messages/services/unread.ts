@@ -7,7 +7,7 @@ import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonMessages, AddonMessagesProvider } from './messages';
 import { AddonMessagesOlder } from './messages-older';
-import type { AddonMessagesCounts } from './messages-records';
+import type { AddonMessagesCounts, AddonMessagesNewMessageData } from './messages-records';
 
 /** Counts conversations with something new, and those who wait for the user's answer. */
 @Injectable({ providedIn: 'root' })
@@ -26,7 +26,12 @@ export class AddonMessagesUnreadProvider {
         this.badge.show(this.unread + count);
       }
     });
-    CoreEvents.onMultiple([NEW_MESSAGE_EVENT, READ_CHANGED_EVENT], () => void this.badge.look());
+    CoreEvents.on(READ_CHANGED_EVENT, () => void this.badge.look());
+    CoreEvents.on<AddonMessagesNewMessageData>(NEW_MESSAGE_EVENT, ({ message }) => {
+      if (message.useridfrom !== CoreSites.instance.getCurrentSiteUserId()) {
+        void this.badge.look();
+      }
+    });
   }
 
   /** The entry that shows the number for the current site. */

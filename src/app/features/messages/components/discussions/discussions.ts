@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, inject } from '@angular/core';
+import { Component, ElementRef, OnInit, computed, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -62,7 +62,9 @@ export class AddonMessagesDiscussionsComponent extends AddonMessagesOlderList im
     super();
     const { NEW_MESSAGE_EVENT, READ_CHANGED_EVENT, UNREAD_COUNTS_EVENT } = AddonMessagesProvider;
     const changes = [NEW_MESSAGE_EVENT, READ_CHANGED_EVENT, UNREAD_COUNTS_EVENT, AddonMessagesSyncProvider.AUTO_SYNCED];
-    const readAgain = (): unknown => this.searchingFor() || this.list.reload();
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // A list that is covered is read again when it is shown again.
+    const readAgain = (): unknown => this.searchingFor() || !element.offsetParent || this.list.reload();
     listenToSite(changes, readAgain);
     inject(AddonPushNotificationsDelegate).notifications.pipe(takeUntilDestroyed()).subscribe(readAgain);
   }

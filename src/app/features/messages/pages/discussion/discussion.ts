@@ -74,8 +74,8 @@ import {
   withPending,
 } from '../../services/shown-messages';
 
-/** So many messages are drawn at once, then a few in each frame while the reader is near their beginning. */
-const FIRST_DRAWN = 15;
+/** As many messages as fill the window are drawn at once, then a few in each frame while the reader is near them. */
+const HEIGHT_OF_A_LINE = 44;
 const DRAWN_IN_A_FRAME = 2;
 /** How far back a message is looked for that the reader was pointed at. */
 const PAGES_TO_A_MESSAGE = 20;
@@ -132,10 +132,14 @@ export class AddonMessagesDiscussionPage implements OnInit {
   /** A message to show. */
   readonly message = input(undefined, { transform: numberParam });
 
-  protected readonly conversation = signal<AddonMessagesConversation | undefined>(undefined);
-  protected readonly otherMember = signal<AddonMessagesMember | undefined>(undefined);
-  protected readonly members = signal<ReadonlyMap<number, AddonMessagesMember>>(new Map());
-  private readonly messages = signal<readonly AddonMessagesShownMessage[]>([]);
+  protected readonly conversation = signal<AddonMessagesConversation | undefined>(undefined, { equal: isSame });
+  protected readonly otherMember = signal<AddonMessagesMember | undefined>(undefined, { equal: isSame });
+  protected readonly members = signal<ReadonlyMap<number, AddonMessagesMember>>(new Map(), {
+    equal: (a, b) => isSame([...a], [...b]),
+  });
+  private readonly messages = signal<readonly AddonMessagesShownMessage[]>([], {
+    equal: (a, b) => a.length === b.length && a.every((message, index) => message === b[index]),
+  });
   protected readonly canLoadMore = signal(false);
   protected readonly loadMoreError = signal(false);
   protected readonly loaded = signal(false);
@@ -151,7 +155,8 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
   protected readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
   protected readonly groupMessagingEnabled = AddonMessages.instance.isGroupMessagingEnabled();
-  protected readonly showInfo = CoreNavigator.instance.getPageBelow()?.name !== 'CoreUserProfilePage';
+  /** Who comes from the profile goes back to it. */
+  protected readonly showInfo = signal(false);
 
   /** The first message to somebody gives the conversation its number. */
   private readonly id = linkedSignal(() => this.conversationId());
@@ -163,7 +168,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
   protected readonly title = computed(
     () => this.conversation()?.name || CoreTextUtils.instance.escapeHTML(this.otherMember()?.fullname ?? ''),
   );
-  private readonly drawn = signal(FIRST_DRAWN);
+  private readonly drawn = signal(this.countThatFit());
   protected readonly rows = computed(() =>
     arrange(
       this.messages(),
@@ -260,12 +265,14 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   ngOnInit(): void {
+    this.showInfo.set(CoreNavigator.instance.getPageBelow()?.name !== 'CoreUserProfilePage');
     void this.fetchData();
   }
 
   ionViewDidEnter(): void {
     this.isVisible = true;
     this.setPolling();
+    void this.markAsRead();
     if (this.loaded()) {
       void ignoreErrors(this.fetchMessages());
     }
@@ -318,8 +325,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
       await this.readPending();
       return;
     }
-    const [messages] = await Promise.all([this.getConversationMessages(1, 0, options), details]);
-    this.take(messages);
+    await Promise.all([this.readNewest(options), details]);
 
     // The label stands before the first unread one, however far up that is.
     const { unreadcount = 0 } = this.conversation() ?? {};
@@ -385,11 +391,27 @@ export class AddonMessagesDiscussionPage implements OnInit {
       const next = limitFrom + AddonMessagesProvider.LIMIT_MESSAGES;
       return [...page.messages, ...(await this.getConversationMessages(pagesToLoad - 1, next, options))];
     }
-    // Of the page that lies furthest back.
-    if (limitFrom + AddonMessagesProvider.LIMIT_MESSAGES > this.countOnSite()) {
-      this.canLoadMore.set(page.canLoadMore);
-    }
+    this.canLoadMore.set(page.canLoadMore);
     return page.messages;
+  }
+
+  /** Reads the newest page and shows it. Gives what others have written since the last time. */
+  private async readNewest(options: CoreReadOptions): Promise<AddonMessagesMessage[]> {
+    const couldLoadMore = this.canLoadMore();
+    const messages = await this.getConversationMessages(1, 0, options);
+    const shown = this.messages().filter(isOnSite);
+    const known = new Set(shown.map(({ id }) => id));
+    if (shown.length && this.canLoadMore() && !messages.some(({ id }) => known.has(id))) {
+      // So much has been written that some of it lies between the two: one comes to the older ones again by scrolling.
+      this.messages.update((all) => all.filter((message) => !isOnSite(message)));
+      this.take(messages);
+      return messages.filter(({ useridfrom, pending }) => useridfrom !== this.currentUserId && !pending);
+    }
+    if (shown.length > AddonMessagesProvider.LIMIT_MESSAGES) {
+      // What older pages said still holds.
+      this.canLoadMore.set(couldLoadMore);
+    }
+    return this.take(messages);
   }
 
   private async readPage(limitFrom: number, options: CoreReadOptions): Promise<AddonMessagesPage> {
@@ -430,6 +452,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.messages.update((messages) => withPending(messages, pending));
   }
 
+  private countThatFit(): number {
+    return Math.ceil(window.innerHeight / HEIGHT_OF_A_LINE) + 1;
+  }
+
   protected drawMore(): void {
     if (this.drawn() < this.rows().length) {
       this.drawn.update((count) => count + DRAWN_IN_A_FRAME);
@@ -460,7 +486,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
     const index = this.messages().findIndex((message) => message.id === id);
     if (index >= 0 && !this.viewDestroyed) {
-      this.drawn.update((count) => Math.max(count, this.messages().length - index + FIRST_DRAWN));
+      this.drawn.update((count) => Math.max(count, this.messages().length - index + this.countThatFit()));
       setTimeout(() => this.element.querySelector('.found')?.scrollIntoView({ block: 'center' }));
     }
   }
@@ -487,12 +513,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
         return;
       }
       this.isOutdated = false;
-      const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
-      const arrived = this.take(await this.getConversationMessages(1, 0, options));
+      const arrived = await this.readNewest({ readingStrategy: ReadingStrategy.OnlyNetwork });
       if (arrived.length) {
         this.messagesArrived(arrived);
       }
     });
+    void this.markAsRead();
     // The site answers again: what waits can go.
     if (this.messages().some(({ pending, refusal }) => pending && refusal === undefined)) {
       await AddonMessagesSync.instance.syncIfNeeded(itemOf(this.where()), this.siteId);
@@ -508,7 +534,8 @@ export class AddonMessagesDiscussionPage implements OnInit {
       const unread = await AddonMessagesOlder.instance.getUnread(this.personId() ?? 0, this.siteId);
       return unread.some(({ id }) => !known.has(id));
     }
-    const newest = await AddonMessages.instance.getNewestMessages(this.id() ?? 0, this.siteId);
+    const answer = await AddonMessages.instance.getNewestMessages(this.id() ?? 0, this.siteId);
+    const newest = answer.filter(({ id }) => !this.deleted.has(id));
     const last = shown.slice(-AddonMessagesProvider.LIMIT_PROBE).toReversed();
     return newest.length !== last.length || newest.some(({ id }, index) => id !== last[index].id);
   }
@@ -520,7 +547,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (!this.place()?.isAtEnd()) {
       this.setNewMessagesBadge(this.newMessages() + arrived.length);
     }
-    void this.markAsRead();
     const [message] = arrived;
     const news: AddonMessagesNewMessageData = { ...this.where(), message };
     CoreEvents.trigger(AddonMessagesProvider.NEW_MESSAGE_EVENT, news, this.siteId);
@@ -656,6 +682,18 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
   }
 
+  /** What the site refused is sent again, since the user wants it. */
+  protected async sendAgain(): Promise<void> {
+    this.isBusy.set(true);
+    try {
+      await AddonMessagesSync.instance.syncNow(itemOf(this.where()), this.siteId);
+    } catch (error) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
+    }
+    await this.readPending();
+    this.isBusy.set(false);
+  }
+
   private messageSent({ key, message, conversationId, userId }: AddonMessagesSentData): void {
     const isHere = userId ? userId === this.personId() : conversationId === this.id();
     if (!isHere) {
@@ -787,6 +825,11 @@ export class AddonMessagesDiscussionPage implements OnInit {
   private hasRequest(by: (userId: number) => boolean): boolean {
     return !!this.otherMember()?.contactrequests?.some(({ userid }) => by(userid));
   }
+}
+
+/** An answer that says nothing new changes nothing on the screen. */
+function isSame(a: unknown, b: unknown): boolean {
+  return JSON.stringify(a) === JSON.stringify(b);
 }
 
 /** The lines of a message, without its markup. */

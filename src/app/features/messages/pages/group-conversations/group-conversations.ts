@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, OnInit, inject, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, effect, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
@@ -154,6 +154,13 @@ export class AddonMessagesGroupConversationsPage implements OnInit {
       AddonMessagesSyncProvider.AUTO_SYNCED,
     ];
     listenToSite(changes, () => void this.refreshQuietly());
+    effect(() => {
+      // One that was opened from elsewhere may lie below what is seen of the list.
+      if (this.panes().openPage()) {
+        const list = this.currentListEl()?.nativeElement;
+        setTimeout(() => list?.querySelector('.core-split-item-selected')?.scrollIntoView({ block: 'nearest' }));
+      }
+    });
     inject(AddonPushNotificationsDelegate)
       .notifications.pipe(takeUntilDestroyed())
       .subscribe(() => void this.refreshQuietly());
@@ -298,6 +305,10 @@ export class AddonMessagesGroupConversationsPage implements OnInit {
 
   /** The rows below those of the first page stay: nothing jumps for who has scrolled. */
   private async refreshQuietly(): Promise<void> {
+    if (!this.stopLooking) {
+      // Nobody sees it: it is read again when it is shown again.
+      return;
+    }
     if (this.isRefreshing) {
       this.refreshAgain = true;
       return;

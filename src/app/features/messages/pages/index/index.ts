@@ -55,6 +55,10 @@ export class AddonMessagesIndexPage {
   }
 
   ionViewDidEnter(): void {
+    const list = this.discussions()?.list;
+    if (list?.data() && !list.data()?.results) {
+      void list.reload();
+    }
     this.stopLooking ??= whileVisible(AddonMessagesProvider.POLL_INTERVAL, () => AddonMessagesUnread.instance.look());
   }
 

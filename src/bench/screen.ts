@@ -1,0 +1,44 @@
+import { ApplicationRef, ComponentRef, Type, createComponent } from '@angular/core';
+import { makeSingleton } from '@/singletons/singleton';
+
+class App extends makeSingleton(ApplicationRef) {}
+
+/** The screen under measure. */
+let shown: ComponentRef<unknown> | undefined;
+
+export function clear(): void {
+  shown?.destroy();
+  shown = undefined;
+}
+
+/** Shows a component over the whole window, until what is wanted stands in its place. */
+export async function show<T>(type: Type<T>, inputs: Record<string, unknown>, wanted: () => boolean): Promise<T> {
+  const screen = createComponent(type, { environmentInjector: App.instance.injector });
+  shown = screen;
+  for (const [name, value] of Object.entries(inputs)) {
+    screen.setInput(name, value);
+  }
+  document.querySelector('ion-app')!.append(screen.location.nativeElement);
+  App.instance.attachView(screen.hostView);
+  while (!wanted()) {
+    await nextFrame();
+  }
+  return screen.instance;
+}
+
+export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+/** So many frames took long while something was done in each of them, until it says that it is done. */
+export async function countLongFrames(work: () => boolean): Promise<number> {
+  await nextFrame();
+  let last = performance.now();
+  let long = 0;
+  for (let isDone = false; !isDone;) {
+    isDone = work();
+    await nextFrame();
+    const now = performance.now();
+    long += now - last > 50 ? 1 : 0;
+    last = now;
+  }
+  return long;
+}
