@@ -32,14 +32,15 @@ async function openTalk(page: Page, client: string, userId: number): Promise<voi
 async function textsOnSite(site: string, userId: number): Promise<string[]> {
   const whose = { userid: STUDENT, otheruserid: `${userId}`, includecontactrequests: '0', includeprivacyinfo: '0' };
   const { messages } = await elsewhere(site, 'student', 'core_message_get_conversation_between_users', whose);
-  return (messages as { text: string }[]).map(({ text }) => text.replace(/<[^>]*>/g, '')).reverse();
+  return ((messages ?? []) as { text: string }[]).map(({ text }) => text.replace(/<[^>]*>/g, '')).reverse();
 }
 
 test('two people talk, and the numbers rise and fall for both', async ({ page, browser, client, site }) => {
   await signInAt(page, client, site);
   const sam = await another(browser, client, site, 'sam');
-  const tab = (window: Page) => mainMenu(window).getByRole('tab', { name: 'Messages' });
-  await tab(sam).click();
+  const badge = sam.locator('.addon-messages-handler ion-badge');
+  await mainMenu(sam).getByRole('tab', { name: 'Messages' }).click();
+  await screen(sam).getByRole('button', { name: 'Private' }).click();
   await expect(screen(sam).getByText('No private conversations')).toBeVisible();
 
   await openTalk(page, client, SAM);
@@ -48,11 +49,11 @@ test('two people talk, and the numbers rise and fall for both', async ({ page, b
   const row = sam.getByTitle('Maya Okafor').last();
   await expect(row).toContainText('Is the boat <ready>?', POLL);
   await expect(row.locator('ion-badge')).toHaveText('1');
-  await expect(tab(sam).locator('ion-badge')).toHaveText('1');
+  await expect(badge).toHaveText('1');
 
   await row.click();
   await expect(sam.locator('.addon-messages-unreadfrom')).toBeVisible();
-  await expect(tab(sam).locator('ion-badge')).toHaveCount(0);
+  await expect(badge).toHaveCount(0);
   await write(sam, 'Nearly.');
   await write(sam, 'Come at eight.');
   await expect.poll(() => shownTexts(page), POLL).toEqual(['Is the boat <ready>?', 'Nearly.', 'Come at eight.']);
@@ -153,6 +154,7 @@ test('who hears only from contacts is asked first, and can be blocked', async ({
   await grace.getByRole('button', { name: 'Accept' }).click();
   await page.reload();
   await write(page, 'Thank you!');
+  await grace.reload();
   await expect(grace.locator('.addon-message', { hasText: 'Thank you!' })).toBeVisible(POLL);
 
   await grace.getByRole('button', { name: 'More options' }).last().click();

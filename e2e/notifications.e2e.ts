@@ -24,10 +24,10 @@ test('a tap on a notification reaches the app', async ({ page, context, client }
 
 test('a notification opens what it is about, and is read then', async ({ page, client, site }) => {
   await signInAt(page, client, site);
-  const tab = mainMenu(page).getByRole('tab', { name: 'Notifications' });
-  await expect(tab.locator('ion-badge')).toHaveText('2');
+  const badge = page.locator('.addon-notifications-handler ion-badge');
+  await expect(badge).toHaveText('2');
   await elsewhere(site, 'sam', 'core_message_create_contact_request', { userid: '11', requesteduserid: '3' });
-  await tab.click();
+  await mainMenu(page).getByRole('tab', { name: 'Notifications' }).click();
   const card = (subject: string) => page.locator('ion-card', { hasText: subject });
   await card('Sam Li would like to be your contact').getByRole('button', { name: 'View' }).click();
   await expect(screen(page).getByTitle('Sam Li')).toBeVisible();
@@ -36,10 +36,10 @@ test('a notification opens what it is about, and is read then', async ({ page, c
   await expect(card('Sam Li').getByRole('img', { name: 'Unread' })).toHaveCount(0);
   await card('has given feedback').getByRole('button', { name: 'View' }).click();
   await expect(screen(page).getByText('Your first transect')).toBeVisible();
-  await expect(tab.locator('ion-badge')).toHaveText('1');
+  await expect(badge).toHaveText('1');
   // What the app has no page for opens in the browser.
   await page.goBack();
   await expect(card('New sign in').getByRole('button', { name: 'Open in browser' })).toBeVisible();
   await page.getByRole('button', { name: 'Mark all as read' }).click();
-  await expect(tab.locator('ion-badge')).toHaveCount(0);
+  await expect(badge).toHaveCount(0);
 });

@@ -18,13 +18,25 @@ export async function show<T>(type: Type<T>, inputs: Record<string, unknown>, wa
   for (const [name, value] of Object.entries(inputs)) {
     screen.setInput(name, value);
   }
+  // As the router does it.
+  screen.location.nativeElement.classList.add('ion-page');
   document.querySelector('ion-app')!.append(screen.location.nativeElement);
   App.instance.attachView(screen.hostView);
   while (!wanted()) {
-    await nextFrame();
+    await nextPaint();
   }
   return screen.instance;
 }
+
+/** When the layout of a frame is done, also what follows from it. */
+const nextPaint = () =>
+  new Promise((resolve) =>
+    requestAnimationFrame(() => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = resolve;
+      port2.postMessage(undefined);
+    }),
+  );
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 

@@ -49,7 +49,6 @@ export class CoreReadingPlaceDirective {
       sizes.disconnect();
       scroller.removeEventListener('scroll', scrolled);
     });
-    this.keep();
   }
 
   /** For changes of the window that no layout tells. */

@@ -53,7 +53,7 @@ describe('the bar in which messages are written', () => {
     const resized = vi.fn();
     fixture.componentInstance.onResize.subscribe(resized);
     await type('one\ntwo\nthree');
-    expect(resized).toHaveBeenCalledTimes(1);
+    await eventually(() => expect(resized).toHaveBeenCalledTimes(1));
     enter();
     expect(sent).toEqual([]);
     enter({ ctrlKey: true });

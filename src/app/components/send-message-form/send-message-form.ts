@@ -1,4 +1,16 @@
-import { Component, ElementRef, afterRenderEffect, computed, input, model, output, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  afterNextRender,
+  afterRenderEffect,
+  computed,
+  inject,
+  input,
+  model,
+  output,
+  viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -38,10 +50,11 @@ export class CoreSendMessageFormComponent {
       CoreEvents.SEND_ON_ENTER_CHANGED,
       ({ sendOnEnter }) => (this.sendOnEnter = sendOnEnter),
     );
-    afterRenderEffect(() => {
-      this.message();
-      this.fitHeight();
-    });
+    afterRenderEffect(() => this.fitHeight(this.message()));
+    // Asking for the height would make the browser lay out the page once more; this is told it.
+    const sizes = new ResizeObserver(([{ borderBoxSize }]) => this.heightChanged(borderBoxSize[0].blockSize));
+    afterNextRender(() => sizes.observe(this.field().nativeElement));
+    inject(DestroyRef).onDestroy(() => sizes.disconnect());
   }
 
   protected submit(event: Event): void {
@@ -67,12 +80,16 @@ export class CoreSendMessageFormComponent {
     this.sendOnEnter = !!(await CoreConfig.instance.get<number>(setting, Number(this.sendOnEnter)));
   }
 
-  /** The field grows with its text, up to the limit of its styles. */
-  private fitHeight(): void {
+  /** The field grows with its text, up to the limit of its styles. One line is as high as it is by itself. */
+  private fitHeight(text: string): void {
     const { nativeElement: field } = this.field();
-    field.style.height = 'auto';
-    field.style.height = `${field.scrollHeight}px`;
-    const height = field.offsetHeight;
+    if (text || field.style.height) {
+      field.style.height = 'auto';
+      field.style.height = `${field.scrollHeight}px`;
+    }
+  }
+
+  private heightChanged(height: number): void {
     if (this.height && this.height !== height) {
       this.onResize.emit();
     }

@@ -259,11 +259,12 @@ export class AddonMessagesProvider {
     { excludePending, limitFrom = 0, userId, ...options }: AddonMessagesReadMessagesOptions = {},
   ): Promise<AddonMessagesPage> {
     const limit = AddonMessagesProvider.LIMIT_MESSAGES;
-    const { messages, members } = await this.readMessages(conversationId, limitFrom, limit + 1, options);
-    const waiting =
+    const [{ messages, members }, waiting] = await Promise.all([
+      this.readMessages(conversationId, limitFrom, limit + 1, options),
       limitFrom || excludePending
         ? []
-        : await AddonMessagesOffline.instance.getPendingMessages({ conversationId, userId }, options.siteId);
+        : AddonMessagesOffline.instance.getPendingMessages({ conversationId, userId }, options.siteId),
+    ]);
     return {
       messages: [...waiting.toReversed(), ...messages.slice(0, limit)],
       members,

@@ -44,7 +44,7 @@ import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { plainToHtml } from '@/services/utils/text/format';
 import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { openModal } from '@/singletons/modal';
@@ -76,6 +76,8 @@ import {
 
 /** As many messages as fill the window are drawn at once, then a few in each frame while the reader is near them. */
 const HEIGHT_OF_A_LINE = 44;
+/** The title, and the field in which one writes. */
+const HEIGHT_OF_BARS = 112;
 const DRAWN_IN_A_FRAME = 2;
 /** How far back a message is looked for that the reader was pointed at. */
 const PAGES_TO_A_MESSAGE = 20;
@@ -251,6 +253,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
         void this.readPending();
       }
     });
+    listenToSite(AddonMessagesProvider.UNREAD_COUNTS_EVENT, () => {
+      if (this.loaded() && !this.id() && this.groupMessagingEnabled) {
+        // The other one may have written first: there is nothing to poll yet.
+        void ignoreErrors(this.exclusively(() => this.readAll({})));
+      }
+    });
     listenToSite<AddonMessagesMemberInfoChangedData>(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, ({ userId }) => {
       if (userId === this.otherMember()?.id) {
         void ignoreErrors(this.readDetails({}));
@@ -287,16 +295,17 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
   private async fetchData(): Promise<void> {
     await ignoreErrors(this.exclusively(() => this.readAll({ readingStrategy: ReadingStrategy.OnlyCache })));
-    if (this.rows().length) {
-      this.loaded.set(true);
+    const isKnown = this.rows().length > 0;
+    this.loaded.set(isKnown);
+    if (!isKnown || CoreApp.instance.isOnline()) {
+      try {
+        await this.exclusively(() => this.readAll({}));
+      } catch (error) {
+        this.failure.set(this.rows().length ? undefined : error);
+      }
     }
-    try {
-      await this.exclusively(() => this.readAll({}));
-      this.setUnreadLabelPosition();
-      void this.markAsRead();
-    } catch (error) {
-      this.failure.set(this.rows().length ? undefined : error);
-    }
+    this.setUnreadLabelPosition();
+    void this.markAsRead();
     this.loaded.set(true);
     this.restoreDraft();
     const wanted = this.message();
@@ -453,7 +462,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   private countThatFit(): number {
-    return Math.ceil(window.innerHeight / HEIGHT_OF_A_LINE) + 1;
+    return Math.ceil((window.innerHeight - HEIGHT_OF_BARS) / HEIGHT_OF_A_LINE) + 1;
   }
 
   protected drawMore(): void {
