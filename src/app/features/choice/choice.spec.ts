@@ -48,6 +48,20 @@ describe('a choice', () => {
     await button('Save my choice').click();
   }
 
+  /** Somebody, or the same person at another device, chooses one of the boats. */
+  async function chooseElsewhere(demo: DemoSite, username: string, boat: string): Promise<number> {
+    const { token } = await demo.signIn(username);
+    const { id } = await AddonModChoice.instance.getChoice(COURSE, WHICH_BOAT);
+    const options = await AddonModChoice.instance.getOptions({ id, coursemodule: WHICH_BOAT });
+    const response = String(options.find(({ text }) => text === boat)!.id);
+    const args = { wstoken: token, wsfunction: SUBMIT, choiceid: String(id), 'responses[0]': response };
+    await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
+      method: 'POST',
+      body: new URLSearchParams(args),
+    });
+    return id;
+  }
+
   it('is answered, changed and withdrawn, and shows what everybody chose', async () => {
     await open(WHICH_BOAT);
     await expect.element(page.getByText("You can't see the results at the moment.")).toBeVisible();
@@ -81,15 +95,7 @@ describe('a choice', () => {
     await expect.element(option('The small one')).toHaveAttribute('aria-disabled', 'true');
     await option('The blue boat').click();
 
-    const { token } = await demo.signIn('sam');
-    const { id } = await AddonModChoice.instance.getChoice(COURSE, WHICH_BOAT);
-    const [{ id: blueBoat }] = await AddonModChoice.instance.getOptions({ id, coursemodule: WHICH_BOAT });
-    const args = { wstoken: token, wsfunction: SUBMIT, choiceid: String(id), 'responses[0]': String(blueBoat) };
-    await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
-      method: 'POST',
-      body: new URLSearchParams(args),
-    });
-
+    const id = await chooseElsewhere(demo, 'sam', 'The blue boat');
     await button('Save my choice').click();
     await expect.element(page.getByText('This choice is full and no longer available.')).toBeVisible();
     await answerAlert('OK');
@@ -115,6 +121,19 @@ describe('a choice', () => {
     expect(await timesSent(demo)).toBe(1);
   });
 
+  it('doesn’t change back when an older answer arrives from another device', async () => {
+    const demo = await open(WHICH_BOAT);
+    await expect.element(option('The red boat')).toBeVisible();
+    CoreApp.instance.setForceOffline(true);
+    await choose('The red boat');
+    await expect.element(page.getByText(/This choice has changes/)).toBeVisible();
+    await chooseElsewhere(demo, 'student', 'The blue boat');
+    CoreApp.instance.setForceOffline(false);
+    await AddonModChoiceSync.instance.syncAll();
+    await expect.element(page.getByText(/You have chosen something else on the site meanwhile/)).toBeVisible();
+    await expect.element(option('The blue boat')).toHaveAttribute('aria-checked', 'true');
+  });
+
   it('that closed before an answer arrived still shows that answer', async () => {
     const demo = await open(WHICH_BOAT);
     await expect.element(option('The red boat')).toBeVisible();
@@ -129,6 +148,16 @@ describe('a choice', () => {
     await button('Discard').click();
     await answerAlert('Delete');
     await eventually(() => expect(page.getByText(/This choice has changes/).elements()).toHaveLength(0));
+  });
+
+  it('that closes while one thinks doesn’t claim that one has chosen', async () => {
+    const demo = await open(WHICH_BOAT);
+    await option('The red boat').click();
+    await demo.control({ activity: { id: WHICH_BOAT, settings: { due: 1 } } });
+    await button('Save my choice').click();
+    await answerAlert('OK');
+    await expect.element(page.getByText(/This choice closed on/)).toBeVisible();
+    expect(page.getByText(/Your choice:/).elements()).toHaveLength(0);
   });
 
   it('that can’t be changed later asks first', async () => {

@@ -9,6 +9,8 @@ export interface AddonModChoiceAnswer {
   courseId: number;
   cmId: number;
   optionIds: readonly number[];
+  /** What the user had chosen on the site before. */
+  basedOn: readonly number[];
 }
 
 export const CHOICE_OUTBOX = new CoreOutbox<AddonModChoiceAnswer>('AddonModChoice');
@@ -23,21 +25,33 @@ export class AddonModChoiceOfflineProvider {
     return CHOICE_OUTBOX.get(choiceId, KEY, siteId);
   }
 
-  /** An answer as the outbox takes it. */
+  /**
+   * An answer as the outbox takes it.
+   *
+   * @param options As the site has them.
+   */
   toChange(
     { id, course: courseId, coursemodule: cmId }: AddonModChoiceRecord,
-    chosen: readonly AddonModChoiceOption[],
+    options: readonly AddonModChoiceOption[],
+    optionIds: readonly number[],
   ): CoreOutboxChange<AddonModChoiceAnswer> {
-    const words = chosen.length
-      ? chosen.map(({ text }) => text)
-      : [Translate.instance.instant('addon.mod_choice.removemychoice')];
+    const words = options.filter((option) => optionIds.includes(option.id)).map(({ text }) => text);
     return {
       item: id,
       key: KEY,
-      data: { courseId, cmId, optionIds: chosen.map((option) => option.id) },
-      about: { courseId, cmId, written: words },
+      data: { courseId, cmId, optionIds, basedOn: chosenIn(options) },
+      about: {
+        courseId,
+        cmId,
+        written: words.length ? words : [Translate.instance.instant('addon.mod_choice.removemychoice')],
+      },
     };
   }
 }
 
 export class AddonModChoiceOffline extends makeSingleton(AddonModChoiceOfflineProvider) {}
+
+/** The ids of the options that the user has chosen. */
+export function chosenIn(options: readonly AddonModChoiceOption[]): number[] {
+  return options.filter(({ checked }) => checked).map(({ id }) => id);
+}

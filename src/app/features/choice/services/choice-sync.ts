@@ -1,10 +1,11 @@
 import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import type { CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModChoice } from './choice';
-import { AddonModChoiceAnswer, AddonModChoiceOffline, CHOICE_OUTBOX } from './choice-offline';
+import { AddonModChoiceAnswer, AddonModChoiceOffline, CHOICE_OUTBOX, chosenIn } from './choice-offline';
 import type { AddonModChoiceOption, AddonModChoiceRecord } from './choice-records';
 
 type Entry = CoreOutboxEntry<AddonModChoiceAnswer>;
@@ -12,6 +13,9 @@ type Entry = CoreOutboxEntry<AddonModChoiceAnswer>;
 /** Sends what people have chosen. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceSyncProvider extends CoreActivityOutboxSync<AddonModChoiceAnswer> {
+  /** The choices that are being answered: their users have just seen what the site has. */
+  private readonly answering = new Set<string>();
+
   constructor() {
     super(CHOICE_OUTBOX, 'mod_choice', 'addon_mod_choice_auto_synced');
   }
@@ -19,10 +23,21 @@ export class AddonModChoiceSyncProvider extends CoreActivityOutboxSync<AddonModC
   /**
    * Stores an answer, and sends it at once where that is possible. Fails with the site's reason when it doesn't take it.
    *
-   * @param chosen None to withdraw the answer.
+   * @param options As the site has them.
+   * @param optionIds None to withdraw the answer.
    */
-  async answer(choice: AddonModChoiceRecord, chosen: readonly AddonModChoiceOption[]): Promise<void> {
-    await this.save(AddonModChoiceOffline.instance.toChange(choice, chosen));
+  async answer(
+    choice: AddonModChoiceRecord,
+    options: readonly AddonModChoiceOption[],
+    optionIds: readonly number[],
+  ): Promise<void> {
+    const item = String(choice.id);
+    this.answering.add(item);
+    try {
+      await this.save(AddonModChoiceOffline.instance.toChange(choice, options, optionIds));
+    } finally {
+      this.answering.delete(item);
+    }
   }
 
   protected placeOf({ data }: Entry): AddonModChoiceAnswer {
@@ -33,19 +48,31 @@ export class AddonModChoiceSyncProvider extends CoreActivityOutboxSync<AddonModC
     return { choiceId: Number(item) };
   }
 
-  protected send({ item, data: { optionIds } }: Entry, siteId: string): Promise<void> {
-    return optionIds.length
-      ? AddonModChoice.instance.submitResponses(Number(item), optionIds, siteId)
-      : AddonModChoice.instance.deleteResponses(Number(item), siteId);
+  protected async send(entry: Entry, siteId: string): Promise<void> {
+    const { item, data } = entry;
+    if (!this.answering.has(item) && !isSame(data.basedOn, await this.getChosen(entry, siteId))) {
+      // What was chosen later, at another device, must not change back by itself.
+      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_choice.changedonsite'));
+    }
+    await (data.optionIds.length
+      ? AddonModChoice.instance.submitResponses(Number(item), data.optionIds, siteId)
+      : AddonModChoice.instance.deleteResponses(Number(item), siteId));
   }
 
-  protected override async hasArrived({ item, data: { cmId, optionIds } }: Entry, siteId: string): Promise<boolean> {
-    const options = await AddonModChoice.instance.getOptions(
-      { id: Number(item), coursemodule: cmId },
-      { readingStrategy: ReadingStrategy.OnlyNetwork, siteId },
-    );
-    return options.every(({ id, checked }) => !!checked === optionIds.includes(id));
+  protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
+    return isSame(entry.data.optionIds, await this.getChosen(entry, siteId));
+  }
+
+  /** What the site has at this moment. */
+  private async getChosen({ item, data }: Entry, siteId: string): Promise<number[]> {
+    const place = { id: Number(item), coursemodule: data.cmId };
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    return chosenIn(await AddonModChoice.instance.getOptions(place, options));
   }
 }
 
 export class AddonModChoiceSync extends makeSingleton(AddonModChoiceSyncProvider) {}
+
+function isSame(some: readonly number[], others: readonly number[]): boolean {
+  return some.length === others.length && some.every((id) => others.includes(id));
+}

@@ -24,7 +24,7 @@ import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModChoice } from '../../services/choice';
-import { AddonModChoiceOffline } from '../../services/choice-offline';
+import { AddonModChoiceOffline, chosenIn } from '../../services/choice-offline';
 import type { AddonModChoiceOption, AddonModChoiceRecord, AddonModChoiceResult } from '../../services/choice-records';
 import { publishInfoOf, stateOf } from '../../services/choice-state';
 import { AddonModChoiceSync } from '../../services/choice-sync';
@@ -79,8 +79,9 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
   /** With what the user has chosen; once the choice has closed, only that. */
   protected readonly options = computed(() => {
     const { options, waiting } = this.content()!;
-    // An option that has filled up meanwhile can't stay picked.
-    const chosen = this.picked()?.filter((id) => !options.find((option) => option.id === id)?.disabled) ?? waiting;
+    // What has closed or filled up meanwhile can't stay picked.
+    const picked = this.state().canEdit ? this.picked() : undefined;
+    const chosen = picked?.filter((id) => !options.find((option) => option.id === id)?.disabled) ?? waiting;
     const all = chosen ? options.map((option) => ({ ...option, checked: chosen.includes(option.id) })) : options;
     return this.state().choiceClosed ? all.filter(({ checked }) => checked) : all;
   });
@@ -110,7 +111,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
         CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_choice.confirmfinal')),
       ));
     if (isSure) {
-      await this.answer(this.options().filter(({ checked }) => checked));
+      await this.answer(chosenIn(this.options()));
     }
   }
 
@@ -136,10 +137,12 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
     return AddonModChoice.instance.invalidate(this.courseId(), this.module().id);
   }
 
-  private async answer(chosen: readonly AddonModChoiceOption[]): Promise<void> {
+  /** @param optionIds None to withdraw the answer. */
+  private async answer(optionIds: readonly number[]): Promise<void> {
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
-      await AddonModChoiceSync.instance.answer(this.choice()!, chosen);
+      const { activity, options } = this.content()!;
+      await AddonModChoiceSync.instance.answer(activity, options, optionIds);
       this.picked.set(undefined);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_choice.cannotsubmit', true);
