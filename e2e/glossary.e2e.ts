@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { back, elsewhere, startSignedIn, untilKept } from './steps.ts';
+import { back, control, elsewhere, startSignedIn, untilKept } from './steps.ts';
 
 const WORDS = 2130;
 const list = (page: Page) => page.locator('addon-mod-glossary-index .list');
@@ -120,8 +120,25 @@ test('a glossary that was downloaded is read at sea, with its pictures and links
   await row(page, 'Tide pool').click();
   const picture = entry(page).getByRole('img', { name: 'A tide pool' });
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+  await entry(page).locator('ion-select').click();
+  await page.locator('ion-action-sheet').getByText('8', { exact: true }).click();
+  await expect(entry(page).getByText('Not sent yet')).toBeVisible();
+  await entry(page)
+    .getByRole('button', { name: /Comments/ })
+    .click();
+  await expect(page.locator('page-core-comments-viewer')).toContainText('windy');
+  await back(page);
   await entry(page).getByRole('link', { name: 'flood' }).click();
   await expect(entry(page)).toContainText('The water comes in.');
+
+  await openGlossary(page, client);
+  await expect(page.getByText('This glossary has changes')).toBeVisible();
+  await context.setOffline(false);
+  await openGlossary(page, client);
+  await expect(page.getByText('This glossary has changes')).toHaveCount(0);
+  const { requests } = await control(site);
+  const sent = requests.flatMap(({ functions }) => functions).filter(({ name }) => name === 'core_rating_add_rating');
+  expect(sent).toHaveLength(1);
 });
 
 test('a word in a forum leads to what the glossary says, and a new one waits for the teacher', async ({

@@ -79,6 +79,7 @@ function presenceOf({ world, person }: Call, key: string): Presence {
   forgetSilent(world);
   const found = rooms(world).present.find((one) => one.key === key && one.personId === person.id);
   if (!found) throw new SiteError('notlogged', 'You are not in this chat room');
+  world.school.open(person, found.chat.id);
   found.lastSeen = world.now();
   return found;
 }

@@ -1,5 +1,6 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { introFilesOf } from '@/core/courses/services/activity-records';
+import { CoreComments } from '@/features/comments';
 import { CoreFilepool } from '@/services/filepool';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreFileSizeSum } from '@/services/utils/dom';
@@ -10,6 +11,8 @@ import type { AddonModGlossaryEntry, AddonModGlossaryRecord } from './glossary-r
 
 /** So many entries are read at a time. */
 const AT_ONCE = 20;
+/** What is said about an entry takes requests of its own. A dictionary would never be done with them. */
+const MOST_WITH_DETAILS = 500;
 
 /** Reads all that the screens of a glossary need, and gives the files in it. */
 export async function downloadGlossary(
@@ -27,12 +30,8 @@ export async function downloadGlossary(
     ignoreErrors(glossaries.getGlossaries(undefined, options)),
     glossary.canaddentry && ignoreErrors(glossaries.getAllCategories(glossary.id, { cmId, ...options })),
   ]);
-  if (glossary.assessed) {
-    // Only with the entry itself comes how it is rated.
-    for (let first = 0; first < entries.length; first += AT_ONCE) {
-      const some = entries.slice(first, first + AT_ONCE);
-      await Promise.all(some.map(({ id }) => ignoreErrors(glossaries.getEntry(id, { courseId, cmId }, options))));
-    }
+  if (entries.length <= MOST_WITH_DETAILS) {
+    await readDetails(glossary, entries, options);
   }
 
   // The same faces look out of many activities, so they belong to none: they stay when this one is deleted.
@@ -40,6 +39,26 @@ export async function downloadGlossary(
   const pictures = [...faces].filter((url) => url.includes('/pluginfile.php/')).map((fileurl) => ({ fileurl }));
   await ignoreErrors(CoreFilepool.instance.addFilesToQueue(options.siteId, pictures));
   return filesOf(glossary, entries);
+}
+
+/** How entries are rated, and their comments. */
+async function readDetails(
+  { assessed, allowcomments, course: courseId, coursemodule: cmId }: AddonModGlossaryRecord,
+  entries: readonly AddonModGlossaryEntry[],
+  options: CoreReadOptions,
+): Promise<void> {
+  const place = { contextLevel: 'module', instanceId: cmId, component: 'mod_glossary', area: 'glossary_entry' };
+  const withComments = allowcomments && CoreComments.instance.areCommentsAvailable();
+  for (let first = 0; first < entries.length; first += AT_ONCE) {
+    await Promise.all(
+      entries
+        .slice(first, first + AT_ONCE)
+        .flatMap(({ id }) => [
+          assessed && ignoreErrors(AddonModGlossary.instance.getEntry(id, { courseId, cmId }, options)),
+          withComments && ignoreErrors(CoreComments.instance.getComments({ ...place, itemId: id }, 0, options)),
+        ]),
+    );
+  }
 }
 
 /** What a download would fetch beside texts. Only the entries themselves tell. */
