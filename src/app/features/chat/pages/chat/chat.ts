@@ -11,6 +11,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
 import { CoreReadingPlaceDirective } from '@/directives/reading-place';
+import { wordsOf } from '@/services/sync/content-marks';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
@@ -252,9 +253,9 @@ export class AddonModChatChatPage implements OnInit {
   }
 
   private findOwn(text: string, before: ReadonlySet<number>): boolean {
-    const words = (html: string): string => CoreTextUtils.instance.cleanTags(html, true).trim();
+    const words = wordsOf(CoreTextUtils.instance.escapeHTML(text));
     return this.messages().some(
-      ({ id, userid, message }) => userid === this.currentUserId && !before.has(id) && words(message) === text.trim(),
+      ({ id, userid, message }) => userid === this.currentUserId && !before.has(id) && wordsOf(message) === words,
     );
   }
 
