@@ -6,6 +6,7 @@ import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModDataTemplateComponent } from './components/template/template';
+import { AddonModDataEntryPage } from './pages/entry/entry';
 import { readCriteria } from './fields/rules';
 import { deleteEntry, saveEntry, setApproved, undoDelete } from './services/change-entry';
 import { AddonModData } from './services/data';
@@ -57,7 +58,7 @@ describe('a database', () => {
 
   /** Saves an entry as its form does. */
   async function save(values: Record<string, Partial<AddonModDataContent>>, former?: AddonModDataEntry) {
-    const id = await AddonModDataOffline.instance.getFreeId(database.id);
+    const id = AddonModDataOffline.instance.getFreeId();
     const entry = former ?? ({ id, contents: {}, timemodified: 0 } as unknown as AddonModDataEntry);
     const contents = fields.map(({ id, name }) => {
       const own: AddonModDataContent = entry.contents[id] ?? { fieldid: id, content: null, files: [] };
@@ -137,6 +138,67 @@ describe('a database', () => {
       ['a { top: 0 } </style><script>alert(1)</script> b { top: 0 }', '.x a { top: 0px; }'],
     ])('keeps its styles inside: %s', (css, scoped) => {
       expect(scopeStyles(css, '.x').replace(/\s+/g, ' ').trim()).toBe(scoped);
+    });
+  });
+
+  describe('one by one', () => {
+    async function openEntry(params: object) {
+      const { componentRef, nativeElement } = TestBed.createComponent(AddonModDataEntryPage);
+      for (const [name, value] of Object.entries({ cmId: database.coursemodule, courseId: COURSE, ...params })) {
+        componentRef.setInput(name, value);
+      }
+      document.body.append(nativeElement);
+      onTestFinished(() => componentRef.destroy());
+      const element: HTMLElement = nativeElement;
+      const buttons = () => Array.from(element.querySelectorAll<HTMLElement>('nav ion-button'));
+      return {
+        /** The way back and the way on. */
+        ways: () => buttons().map(({ textContent }) => textContent.trim()),
+        go: (way: string) =>
+          buttons()
+            .find(({ textContent }) => textContent.includes(way))!
+            .click(),
+        shows: (text: string) =>
+          eventually(() => expect(element.querySelector('addon-mod-data-template')?.textContent).toContain(text)),
+      };
+    }
+
+    it('begins with those that the site lacks, and skips none', async () => {
+      await open(COUNTED);
+      await (await openEntry({})).shows('Estrella de mar');
+      goOffline(true);
+      for (const name of ['Whelk', 'Cockle']) {
+        await save({ [fields[0].name]: { content: name }, [fields[1].name]: { content: '1' } });
+      }
+      const page = await openEntry({});
+      await page.shows('Cockle');
+      expect(page.ways()).toEqual(['Next']);
+      for (const name of ['Whelk', 'Estrella de mar', 'Limpet', 'Shore crab']) {
+        page.go('Next');
+        await page.shows(name);
+      }
+      expect(page.ways()).toEqual(['Previous']);
+      page.go('Previous');
+      await page.shows('Limpet');
+    });
+
+    it('goes on over the end of a page, and begins anew where there is none any more', async () => {
+      await open(FINDS, 'teacher');
+      const { entries } = await list();
+      const page = await openEntry({ entryId: entries[24].id, offset: 24 });
+      await page.shows('(7)');
+      expect(page.ways()).toEqual(['Previous', 'Next']);
+      page.go('Next');
+      await page.shows('(6)');
+      await (await openEntry({ offset: 80 })).shows('(31)');
+    });
+
+    it('says that a group has none', async () => {
+      await open(RECIPES);
+      const { componentRef, nativeElement } = TestBed.createComponent(AddonModDataEntryPage);
+      componentRef.setInput('cmId', RECIPES);
+      componentRef.setInput('courseId', COURSE);
+      await eventually(() => expect(nativeElement.textContent).toContain('There are no entries yet.'));
     });
   });
 

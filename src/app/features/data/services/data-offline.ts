@@ -39,6 +39,8 @@ export const DATA_OUTBOX = new CoreOutbox<AddonModDataChange>('AddonModData');
 /** What users did to entries and the site doesn't know. Sites are the current one by default. */
 @Injectable({ providedIn: 'root' })
 export class AddonModDataOfflineProvider {
+  private lastId = 0;
+
   hasOfflineData(dataId: number, siteId?: string): Promise<boolean> {
     return DATA_OUTBOX.has(dataId, siteId);
   }
@@ -52,9 +54,9 @@ export class AddonModDataOfflineProvider {
     return DATA_OUTBOX.get(dataId, entryId, siteId);
   }
 
-  /** A number that no other new entry of the database has, nor had. */
-  async getFreeId(dataId: number, siteId?: string): Promise<number> {
-    return Math.min(-Math.floor(Date.now() / 1000), ...[...(await this.getChanges(dataId, siteId)).keys()].map(before));
+  /** A number that no other new entry has, nor had. */
+  getFreeId(): number {
+    return (this.lastId = Math.min(-Date.now(), this.lastId - 1));
   }
 
   /** The contents of a change, with its files; those that it doesn't touch are the entry's own. */
@@ -86,8 +88,6 @@ export class AddonModDataOfflineProvider {
 }
 
 export class AddonModDataOffline extends makeSingleton(AddonModDataOfflineProvider) {}
-
-const before = (id: number): number => id - 1;
 
 /** A later change of an entry takes the place of the one before, and has to hold all of it. */
 export function toOutboxChange(

@@ -180,7 +180,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   /** Somebody has deleted the entry. What the user wrote stays, as an entry that can be added anew. */
   private async keepAsNew(entry: AddonModDataPending, siteId: string): Promise<string> {
     const dataId = Number(entry.item);
-    const entryId = await AddonModDataOffline.instance.getFreeId(dataId, siteId);
+    const entryId = AddonModDataOffline.instance.getFreeId();
     const data = { ...entry.data, entryId, basedOn: undefined, approve: undefined };
     const files = await this.outbox.getFiles(entry, siteId);
     await this.outbox.put(toOutboxChange(dataId, data, files), siteId);

@@ -206,7 +206,7 @@ export class AddonModDataEditPage implements OnInit {
       return own ?? entry;
     }
     return {
-      id: await AddonModDataOffline.instance.getFreeId(data.id, this.siteId),
+      id: AddonModDataOffline.instance.getFreeId(),
       userid: CoreSites.instance.getCurrentSiteUserId(),
       fullname: '',
       groupid: 0,
