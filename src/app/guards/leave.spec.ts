@@ -155,6 +155,17 @@ describe('a page with unsaved work', () => {
     await eventually(() => expect(events).toEqual(['discarded', 'closed 5']));
   });
 
+  it('ends beside its list each time that its work is done', async () => {
+    await CoreNavigator.instance.push('List');
+    const { panes } = shown.debugElement.query(By.directive(ListPage)).componentInstance as ListPage;
+    text = '';
+    for (const id of [5, 6, 7]) {
+      await panes().pushPath(`entry/${id}`);
+      await CoreNavigator.instance.back();
+      await eventually(() => expect([url(), events.at(-1)]).toEqual(['/home/list', `closed ${id}`]));
+    }
+  });
+
   it('is asked before the user signs out, and not afterwards', async () => {
     const answer = TestBed.inject(CoreLeaveChecks).canCloseAll();
     await answerAlert('Cancel');

@@ -109,20 +109,24 @@ export class CorePageStacks {
 
     const root = this.contexts.getContext(PRIMARY_OUTLET);
     let context = root;
+    let outer: string | undefined;
     for (const url of this.pagesOf(state)) {
       const pages = context && pagesIn(context);
       const entering = pages?.views.find((page) => page.url === url);
       if (!entering) {
         // It opens again over the others. The main menu is no such page: it must not wait below the sign-in.
         if (context !== root) {
-          // With the animation of another direction, the framework would hide a page for good that it keeps.
-          this.navController.setDirection(this.historyStep() < this.firstStep ? 'back' : 'forward');
+          // With the animation of another direction, the framework would hide a page for good that it keeps. The empty
+          // place beside a list has the list's address, and covers nothing.
+          const closes = url === outer || this.historyStep() < this.firstStep;
+          this.navController.setDirection(closes ? 'back' : 'forward');
         }
         return;
       }
       if (entering !== pages?.activeView) {
         return;
       }
+      outer = url;
       context = context?.children.getContext(PRIMARY_OUTLET) ?? null;
     }
   }

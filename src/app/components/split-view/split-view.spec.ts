@@ -150,6 +150,13 @@ describe('a list with the page that is opened from it', () => {
     expect(url()).toBe('/more/forum/7;tab=a');
     await eventually(() => expect(element('app-discussion')).toBe(null));
 
+    for (const id of ['1', '1', '2', '2']) {
+      press(id);
+      await eventually(() => expect(isVisible(`7/${id}/true`)).toBe(true));
+      await CoreNavigator.instance.back();
+      await eventually(() => expect(element('app-discussion')).toBe(null));
+    }
+
     press('2');
     await eventually(() => expect(isVisible('7/2/true')).toBe(true));
     await CoreNavigator.instance.push('Profile', { userId: 9 });

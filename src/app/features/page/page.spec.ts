@@ -45,19 +45,26 @@ describe('a page', () => {
     await eventually(async () => expect(await isDone()).toBe(true));
   });
 
-  it('opens with its pictures also on sites that have its text only as a file', async () => {
-    await start({ withoutFunctions: ['mod_page_get_pages_by_courses'] });
+  it('opens with its pictures also on sites that have its text only as a file, and follows its changes', async () => {
+    const demo = await start({ withoutFunctions: ['mod_page_get_pages_by_courses'] });
+    const module = await CoreCourse.instance.getModule(DAY_AT_THE_STATION, COURSE);
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
     await openPages(`/home/page/${DAY_AT_THE_STATION}`);
     await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();
     await expect.element(page.getByText('From the first boat to the last cup of tea.')).toBeVisible();
     const picture = page.getByRole('img', { name: 'The field station' });
     await eventually(() => expect((picture.element() as HTMLImageElement).naturalWidth).toBeGreaterThan(0));
+
+    await demo.control({ changeFile: `/${20_000 + DAY_AT_THE_STATION}/mod_page/content/0/index.html` });
+    await page.getByRole('button', { name: 'More options' }).click();
+    await page.getByRole('button', { name: 'Refresh' }).click();
+    await expect.element(page.getByText('Morning', { exact: true })).not.toBeInTheDocument();
   });
 
   it('shows at once what the device knows, while a slow site is asked', async () => {
     const demo = await start();
     await AddonModPage.instance.getPage(COURSE, DAY_AT_THE_STATION);
-    await AddonModPage.instance.invalidatePages(COURSE);
+    await AddonModPage.instance.invalidatePage(COURSE, DAY_AT_THE_STATION);
     await demo.control({ faults: [{ kind: 'slow', delay: 60_000, function: 'mod_page_get_pages_by_courses' }] });
     await openPages(`/home/page/${DAY_AT_THE_STATION}`);
     await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();

@@ -37,8 +37,8 @@ export class AddonModPageProvider {
     return CoreDomUtils.instance.restoreSourcesInHtml(html, Object.fromEntries(addresses));
   }
 
-  invalidatePages(courseId: number, siteId?: string): Promise<void> {
-    return this.pages.invalidate(courseId, siteId);
+  async invalidatePage(courseId: number, cmId: number): Promise<void> {
+    await Promise.all([this.pages.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
   }
 }
 

@@ -29,6 +29,6 @@ export class AddonModPageIndexComponent extends CoreCourseResourceFrameComponent
   }
 
   protected override invalidateContent(): Promise<void> {
-    return AddonModPage.instance.invalidatePages(this.courseId());
+    return AddonModPage.instance.invalidatePage(this.courseId(), this.module().id);
   }
 }
