@@ -78,6 +78,8 @@ async function standBefore(calendar: Calendar, { year, month }: Month): Promise<
   while (countOf(EVENTS)) {
     await nextFrame();
   }
+  // Otherwise the next month would come from the memory: it was read with this one.
+  AddonCalendar.instance.forgetRecentMonths();
 }
 
 /** Until the next month has what it shows of its events. */

@@ -10,6 +10,7 @@ import { CoreUnsendableError } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonCalendarEvent, AddonCalendarEventType, AddonCalendarReminder } from './calendar-records';
@@ -61,6 +62,18 @@ export class AddonCalendarProvider {
   /** The months that were read last: who turns back and forth doesn't wait for the device. */
   private readonly recent = new Map<string, AddonCalendarMonth>();
   private readonly timeFormats = new Map<string, string>();
+
+  constructor() {
+    CoreEvents.on(CoreEvents.LOGOUT, () => {
+      this.seen.clear();
+      this.forgetRecentMonths();
+    });
+  }
+
+  /** From then on the device is asked again. */
+  forgetRecentMonths(): void {
+    this.recent.clear();
+  }
 
   // What the site offers
 
