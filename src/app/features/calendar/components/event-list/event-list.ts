@@ -11,7 +11,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { AddonCalendarEvent } from '../../services/calendar-records';
-import { dateOf, isPast, isSameDay } from '../../services/event-time';
+import { dateOf, isPast, startOfDay } from '../../services/event-time';
 
 /** Events in rows, each with its time and with what waits to be sent. */
 @Component({
@@ -41,13 +41,17 @@ export class AddonCalendarEventListComponent {
   readonly selectedId = input<number>();
   readonly eventClicked = output<AddonCalendarEvent>();
 
-  protected readonly rows = computed(() => {
+  /** Of the names, in the headings of the page. */
+  readonly headingLevel = input(3);
+
+  protected readonly days = computed(() => {
     const now = Date.now() / 1000;
-    return this.events().map((event, place, all) => ({
+    const rows = this.events().map((event) => ({
       event,
       time: this.formatTime()(event),
       isPast: isPast(event, now),
-      showDate: this.showDates() && (!place || !isSameDay(dateOf(all[place - 1].timestart), dateOf(event.timestart))),
     }));
+    const days = Map.groupBy(rows, ({ event }) => (this.showDates() ? startOfDay(dateOf(event.timestart)) : 0));
+    return Array.from(days, ([start, ofDay]) => ({ start, rows: ofDay }));
   });
 }

@@ -32,6 +32,7 @@ interface Upcoming extends AddonCalendarCompleteEvents {
         <addon-calendar-event-list
           [events]="filteredEvents()"
           [formatTime]="formatTime"
+          [headingLevel]="2"
           (eventClicked)="onEventClicked.emit($event.id)"
         />
       }
