@@ -298,7 +298,7 @@ test('the device reminds at the usual time, at others and not at all, and a tap 
   await back(page);
   await choose(page, 'Settings');
   await shown(page).locator('ion-select').click();
-  await page.locator('ion-action-sheet').getByText('None').click();
+  await page.locator('ion-action-sheet').getByText('Disabled').click();
   await back(page);
   await row(page, 'Dentist').click();
   await expect(shown(page).getByRole('button', { name: 'Delete' })).toHaveCount(1);
