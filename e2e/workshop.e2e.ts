@@ -222,6 +222,7 @@ test('words in one form survive when the other one is saved', async ({ page, cli
   await write(page, 'Well judged.');
   await press(page, 'Save');
   await expect(page.getByText('Settings of this assessment')).toHaveCount(0);
+  await expect(page.getByText('Not sent yet')).toHaveCount(0);
   await expect(page.locator('.core-rte-editor:visible')).toHaveText('Well seen.');
   await page.locator('ion-back-button:visible').last().click();
   await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();

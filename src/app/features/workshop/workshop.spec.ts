@@ -254,6 +254,24 @@ describe('a workshop', () => {
       expect([0, '0.0', undefined, null, ''].map(showGrade)).toEqual([true, true, false, false, false]);
     });
 
+    it('who goes on in the same form after the first version has arrived', async () => {
+      const { submission } = await openWave();
+      const form = new AddonModWorkshopEvaluationForm('submission');
+      await form.load(workshop, submission.id);
+      const save = (grade: number) => {
+        form.group.patchValue({ grade });
+        return form.save(workshop, submission.id, undefined);
+      };
+      CoreApp.instance.setForceOffline(true);
+      expect([await save(60), await save(61)]).toEqual([false, false]);
+      const reopened = new AddonModWorkshopEvaluationForm('submission');
+      await reopened.load(workshop, submission.id);
+      CoreApp.instance.setForceOffline(false);
+      expect(await AddonModWorkshopSync.instance.sync(workshop.id)).toMatchObject({ updated: true, warnings: [] });
+      expect(await save(62)).toBe(true);
+      await expect(reopened.save(workshop, submission.id, undefined)).rejects.toThrow('changed on the site');
+    });
+
     it('but not over what another teacher has said meanwhile', async () => {
       const { submission } = await openWave();
       const [assessment] = await AddonModWorkshop.instance.getSubmissionAssessments(workshop, submission.id);

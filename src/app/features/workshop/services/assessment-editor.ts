@@ -9,7 +9,7 @@ import { commentToHtml, commentToText, describeAnswers, readAnswers, writeAnswer
 import type { AddonWorkshopAssessmentStrategyHandler } from './strategy-delegate';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
-import { markAssessmentOnSite } from './workshop-marks';
+import { markAssessment, markAssessmentOnSite, markOfChange } from './workshop-marks';
 import { AddonModWorkshopOffline } from './workshop-offline';
 import type {
   AddonModWorkshopAnswer,
@@ -40,6 +40,8 @@ export class AddonModWorkshopAssessmentEditor {
     readonly files: CoreFileUploaderFile[],
     private readonly keptFiles: readonly string[],
     private readonly basedOn: string,
+    /** What was on its way to the site then, or has been saved since. */
+    private sentBefore: readonly string[],
   ) {
     this.originalFiles = [...files];
     this.feedback.setValue(assessment.feedbackauthor ?? '');
@@ -90,6 +92,7 @@ export class AddonModWorkshopAssessmentEditor {
       await markFiles(assessment.feedbackattachmentfiles),
       // Until the user was told of a change on the site, the own version stands on what was there before.
       waiting && waiting.refusal === undefined ? waiting.data.basedOn : onSite,
+      waiting ? [await markOfChange(waiting)] : [],
     );
   }
 
@@ -133,6 +136,7 @@ export class AddonModWorkshopAssessmentEditor {
           courseId: course,
           cmId: coursemodule,
           basedOn: this.basedOn,
+          sentBefore: [...this.sentBefore],
           assessmentId: this.assessment.id,
           answers: writeAnswers(answers),
           feedback,
@@ -145,6 +149,8 @@ export class AddonModWorkshopAssessmentEditor {
           block,
         },
       );
+      const saved = markAssessment(writeAnswers(answers), feedback, await markFiles(this.files));
+      this.sentBefore = [...this.sentBefore, saved];
       this.markSaved();
       return isSent;
     } catch (error) {

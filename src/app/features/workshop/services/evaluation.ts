@@ -4,7 +4,7 @@ import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strat
 import { CoreTextUtils } from '@/singletons/companions';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
-import { markEvaluation } from './workshop-marks';
+import { markEvaluation, markOfChange } from './workshop-marks';
 import { AddonModWorkshopOffline } from './workshop-offline';
 import type { AddonModWorkshopGradeChoice, AddonModWorkshopWorkshop } from './workshop-records';
 import { readAssessment, readSubmission } from './workshop-ws';
@@ -36,19 +36,22 @@ export class AddonModWorkshopEvaluationForm {
   private original: Evaluation = this.group.getRawValue();
   /** What the teacher has seen on the site. */
   private basedOn = '';
+  /** What was on its way to the site then, or has been saved since. */
+  private sentBefore: string[] = [];
 
   constructor(private readonly kind: 'submission' | 'assessment') {}
 
   /** Reads what stands there now. What the teacher has typed meanwhile stays. */
   async load(workshop: AddonModWorkshopWorkshop, id: number, given: CoreReadOptions = {}): Promise<void> {
     const options = { readingStrategy: ReadingStrategy.PreferNetwork, ...given, cmId: workshop.coursemodule };
-    const { evaluation, basedOn } = await this.read(workshop, id, { ...options, filter: false });
+    const { evaluation, basedOn, sentBefore = [] } = await this.read(workshop, id, { ...options, filter: false });
     if (!this.hasChanges()) {
       const choices = AddonModWorkshopHelper.instance.getGradeChoices(this.mostOf(workshop), evaluation.grade);
       this.evaluationGrades.set(choices);
       this.original = evaluation;
       this.group.setValue(evaluation);
       this.basedOn = basedOn;
+      this.sentBefore = sentBefore;
     }
     this.loaded.set(true);
   }
@@ -69,13 +72,15 @@ export class AddonModWorkshopEvaluationForm {
     const { id: workshopId, course, coursemodule: cmId } = workshop;
     const feedback = CoreTextUtils.instance.formatHtmlLines(text);
     const points = grade >= 0 ? String(grade) : '';
-    const seen = { cmId, basedOn: this.basedOn, maxGrade: this.mostOf(workshop), block };
+    const { basedOn, sentBefore } = this;
+    const seen = { cmId, basedOn, sentBefore, maxGrade: this.mostOf(workshop), block };
     const isSent = await (this.kind === 'submission'
       ? AddonModWorkshop.instance.evaluateSubmission(workshopId, id, course, feedback, published, points, seen)
       : AddonModWorkshop.instance.evaluateAssessment(workshopId, id, course, feedback, Number(weight), points, seen));
     this.original = { grade, text, published, weight: Number(weight) };
     const percent = grade >= 0 ? (100 * grade) / seen.maxGrade : null;
-    this.basedOn = markEvaluation(feedback, percent, this.kind === 'submission' ? published : Number(weight));
+    const saved = markEvaluation(feedback, percent, this.kind === 'submission' ? published : Number(weight));
+    this.sentBefore = [...sentBefore, saved];
     return isSent;
   }
 
@@ -87,7 +92,7 @@ export class AddonModWorkshopEvaluationForm {
     workshop: AddonModWorkshopWorkshop,
     id: number,
     options: Parameters<typeof readSubmission>[1],
-  ): Promise<{ evaluation: Evaluation; basedOn: string }> {
+  ): Promise<{ evaluation: Evaluation; basedOn: string; sentBefore?: string[] }> {
     const find = AddonModWorkshopOffline.instance.find.bind(AddonModWorkshopOffline.instance);
     const onSite = await (this.kind === 'submission'
       ? this.readOfSubmission(workshop, id, options)
@@ -108,6 +113,7 @@ export class AddonModWorkshopEvaluationForm {
         ...('published' in others ? { published: others.published } : { weight: others.weight }),
       },
       basedOn: pending.refusal === undefined ? others.basedOn : onSite.basedOn,
+      sentBefore: [await markOfChange(pending)],
     };
   }
 

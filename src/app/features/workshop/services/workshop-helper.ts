@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreUser } from '@/features/user';
+import { CoreUser, CoreUserProfile } from '@/features/user';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { replacePluginfileUrls } from '@/services/utils/text/plugin-files';
 import { formatFloat } from '@/services/utils/utils/values';
@@ -109,7 +109,7 @@ export class AddonModWorkshopHelperProvider {
     const people = await CoreUser.instance.findUsers(ids, courseId, options);
     return submissions.map((submission) => ({
       ...submission,
-      author: people.get(submission.authorid),
+      author: people.get(submission.authorid) ?? ownProfile(submission.authorid),
       evaluator: people.get(submission.gradeoverby ?? 0),
     }));
   }
@@ -167,6 +167,14 @@ export function find<K extends AddonModWorkshopPending['data']['kind']>(
   const key = id === undefined ? kind : `${kind}#${id}`;
   const found = pending.find((entry) => entry.key === key && entry.refusal === undefined);
   return found as AddonModWorkshopPending<K> | undefined;
+}
+
+/** Also without a network the user has a name. */
+function ownProfile(userId: number): CoreUserProfile | undefined {
+  const info = CoreSites.instance.getCurrentSite()?.getInfo();
+  return info?.userid === userId
+    ? { id: userId, fullname: info.fullname, profileimageurl: info.userpictureurl }
+    : undefined;
 }
 
 function pointsIn(grade: string, { gradedecimals }: AddonModWorkshopWorkshop): string | undefined {

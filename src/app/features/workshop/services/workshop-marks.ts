@@ -25,7 +25,7 @@ function markSubmission(title: string, content: string | null, files: readonly s
   return JSON.stringify([wordsOf(title), wordsOf(content ?? ''), files]);
 }
 
-function markAssessment(
+export function markAssessment(
   answers: Readonly<Record<string, string>>,
   feedback: string | null | undefined,
   files: readonly string[],

@@ -276,10 +276,21 @@ export class AddonModWorkshopProvider {
     grade: string,
     more: AddonModWorkshopSeen,
   ): Promise<boolean> {
-    const { cmId, basedOn, maxGrade, block } = more;
+    const { cmId, basedOn, sentBefore, maxGrade, block } = more;
     return this.save(
       workshopId,
-      { kind: 'assessment-evaluation', courseId, cmId, basedOn, assessmentId, feedback, weight, grade, maxGrade },
+      {
+        kind: 'assessment-evaluation',
+        courseId,
+        cmId,
+        basedOn,
+        sentBefore,
+        assessmentId,
+        feedback,
+        weight,
+        grade,
+        maxGrade,
+      },
       { written: [feedback, gradeText(grade)], block },
     );
   }
@@ -294,10 +305,21 @@ export class AddonModWorkshopProvider {
     grade: string,
     more: AddonModWorkshopSeen,
   ): Promise<boolean> {
-    const { cmId, basedOn, maxGrade, block } = more;
+    const { cmId, basedOn, sentBefore, maxGrade, block } = more;
     return this.save(
       workshopId,
-      { kind: 'submission-evaluation', courseId, cmId, basedOn, submissionId, feedback, published, grade, maxGrade },
+      {
+        kind: 'submission-evaluation',
+        courseId,
+        cmId,
+        basedOn,
+        sentBefore,
+        submissionId,
+        feedback,
+        published,
+        grade,
+        maxGrade,
+      },
       { written: [feedback, gradeText(grade)], block },
     );
   }
@@ -318,6 +340,8 @@ export interface AddonModWorkshopSeen {
   cmId: number;
   /** The mark of the evaluation before. */
   basedOn: string;
+  /** Marks of what waited to be sent then. */
+  sentBefore: string[];
   /** The most points of the grade. */
   maxGrade: number;
   block?: AddonModWorkshopSaving['block'];

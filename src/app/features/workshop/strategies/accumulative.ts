@@ -75,6 +75,7 @@ import { AddonModWorkshopStrategyForm } from './form';
       </addon-mod-workshop-dimension>
     }
   `,
+  styleUrl: './answers.css',
 })
 export class AddonModWorkshopAssessmentStrategyAccumulativeComponent extends AddonModWorkshopStrategyForm {
   protected labelOf({ grades }: AddonModWorkshopDimension, chosen: number | undefined): string {

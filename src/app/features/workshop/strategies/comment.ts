@@ -51,6 +51,7 @@ import type { AddonModWorkshopAnswer } from '../services/workshop-records';
       </ion-item>
     }
   `,
+  styleUrl: './answers.css',
 })
 export class AddonModWorkshopCommentComponent {
   readonly answer = input.required<AddonModWorkshopAnswer>();

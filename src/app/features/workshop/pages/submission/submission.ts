@@ -79,6 +79,23 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
   protected readonly feedbackForm = this.evaluation.group;
   protected readonly assessmentUserId = CoreSites.instance.getCurrentSiteUserId();
 
+  /** What people think of the submission, and its author of theirs; not on a page that is about one assessment. */
+  protected readonly assessments = computed(() => {
+    const { assessment, ownAssessment, reviewedby = [], reviewerof = [] } = this.view() ?? {};
+    const lists = [
+      {
+        heading: 'yourassessment',
+        all: ownAssessment ? [ownAssessment] : [],
+        shown: ownAssessment ? [ownAssessment] : [],
+      },
+      { heading: 'receivedgrades', all: reviewedby, shown: reviewedby.filter((one) => !one.ownAssessment) },
+      { heading: 'givengrades', all: reviewerof, shown: reviewerof },
+    ];
+    return lists
+      .filter(({ all }) => all.length && !assessment)
+      .map(({ heading, shown }) => ({ heading: `addon.mod_workshop.${heading}`, shown }));
+  });
+
   /** The user can write the assessment that the page is about. */
   protected readonly canAssess = whileWritten(
     () => {
@@ -125,6 +142,12 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
 
   ngOnInit(): void {
     void this.screen.open();
+  }
+
+  /** What is saved on a page over this one has to reach the site. Coming back reads again, and so blocks again. */
+  ionViewWillLeave(): void {
+    this.syncBlock.release();
+    this.isBlocked = false;
   }
 
   protected async saveAssessment(): Promise<void> {
