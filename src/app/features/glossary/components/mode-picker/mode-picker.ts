@@ -1,6 +1,5 @@
 import { Component, input } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -10,21 +9,19 @@ import type { AddonModGlossaryBrowseMode } from '../../services/browse-modes';
 /** Lets the user choose how entries are listed, and closes with that. */
 @Component({
   selector: 'addon-mod-glossary-mode-picker-popover',
-  imports: [IonItem, IonList, IonRadio, IonRadioGroup, TranslatePipe],
+  imports: [IonItem, IonRadio, IonRadioGroup, TranslatePipe],
   template: `
-    <ion-list lines="none">
-      <ion-radio-group
-        [attr.aria-label]="'addon.mod_glossary.browsemode' | translate"
-        [value]="selectedMode()"
-        (ionChange)="modePicked($event, $event.detail.value)"
-      >
-        @for (mode of modes(); track mode.key) {
-          <ion-item>
-            <ion-radio [value]="mode.key">{{ mode.langkey | translate }}</ion-radio>
-          </ion-item>
-        }
-      </ion-radio-group>
-    </ion-list>
+    <ion-radio-group
+      [attr.aria-label]="'addon.mod_glossary.browsemode' | translate"
+      [value]="selectedMode()"
+      (ionChange)="modePicked($event, $event.detail.value)"
+    >
+      @for (mode of modes(); track mode.key) {
+        <ion-item lines="none">
+          <ion-radio [value]="mode.key">{{ mode.langkey | translate }}</ion-radio>
+        </ion-item>
+      }
+    </ion-radio-group>
   `,
 })
 export class AddonModGlossaryModePickerPopoverComponent {
