@@ -1,5 +1,5 @@
 import { DestroyRef, ElementRef, afterNextRender, inject } from '@angular/core';
-import { filter, fromEvent, merge } from 'rxjs';
+import { Subscription, filter, fromEvent, merge } from 'rxjs';
 
 /** Raised on the page of a list when the page that was opened over it has closed. */
 export const LIST_UNCOVERED = 'coreListUncovered';
@@ -9,6 +9,27 @@ export const LIST_UNCOVERED = 'coreListUncovered';
  * back to the screen with it. Call it where the page, or something in it, is made.
  */
 export function onReturnToPage(callback: () => void): void {
+  let isCovered = false;
+  listenToPage((page) =>
+    merge(
+      fromEvent(page, 'ionViewWillLeave').pipe(filter(() => !(isCovered = true))),
+      fromEvent(page, 'ionViewWillEnter').pipe(filter(() => isCovered && !(isCovered = false))),
+      fromEvent(page, LIST_UNCOVERED),
+      fromEvent(document, 'visibilitychange').pipe(filter(() => !isCovered && document.visibilityState === 'visible')),
+    ).subscribe(callback),
+  );
+}
+
+/** For parts of a page that aren't the page itself: tells when it has become the visible one, and when it is covered. */
+export function onPageVisits(entered: () => void, left: () => void): void {
+  listenToPage((page) => {
+    const subscription = fromEvent(page, 'ionViewDidEnter').subscribe(entered);
+    subscription.add(fromEvent(page, 'ionViewDidLeave').subscribe(left));
+    return subscription;
+  });
+}
+
+function listenToPage(listen: (page: Element) => Subscription): void {
   const element = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
   const destroyRef = inject(DestroyRef);
   if (!element) {
@@ -16,16 +37,9 @@ export function onReturnToPage(callback: () => void): void {
   }
   afterNextRender(() => {
     const page = element.closest?.('ion-router-outlet > *');
-    if (!page || destroyRef.destroyed) {
-      return;
+    if (page && !destroyRef.destroyed) {
+      const subscription = listen(page);
+      destroyRef.onDestroy(() => subscription.unsubscribe());
     }
-    let isCovered = false;
-    const subscription = merge(
-      fromEvent(page, 'ionViewWillLeave').pipe(filter(() => !(isCovered = true))),
-      fromEvent(page, 'ionViewWillEnter').pipe(filter(() => isCovered && !(isCovered = false))),
-      fromEvent(page, LIST_UNCOVERED),
-      fromEvent(document, 'visibilitychange').pipe(filter(() => !isCovered && document.visibilityState === 'visible')),
-    ).subscribe(callback);
-    destroyRef.onDestroy(() => subscription.unsubscribe());
   });
 }

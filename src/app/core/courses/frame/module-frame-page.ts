@@ -1,4 +1,4 @@
-import { Component, OnInit, Type, computed, effect, inject, input, signal, untracked, viewChild } from '@angular/core';
+import { Component, OnInit, Type, computed, inject, input, signal, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -15,6 +15,7 @@ import { idParam } from '@/singletons/params';
 import { CoreCourse } from '../services/course';
 import type { CoreCourseModuleRecord } from '../services/records';
 import type { CoreCourseModuleScreen } from './resource-frame';
+import { tellVisits } from './visits';
 
 /**
  * The page of every activity: the title, pull-to-refresh, and the screen of the type inside. Opened with the number of
@@ -62,29 +63,14 @@ export class CoreCourseModuleFramePage implements OnInit {
       (this.failure() ? Translate.instance.instant('core.notavailable') : ''),
   );
 
-  private readonly visible = signal(false);
-
   constructor() {
-    // The screen may come after the page.
-    effect(() => {
-      const screen = this.visible() ? this.screen() : undefined;
-      untracked(() => screen?.pageEntered?.());
-    });
+    tellVisits(this.screen);
   }
 
   ngOnInit(): void {
     if (!this.module() || !this.courseId()) {
       void this.findModule();
     }
-  }
-
-  ionViewDidEnter(): void {
-    this.visible.set(true);
-  }
-
-  ionViewDidLeave(): void {
-    this.visible.set(false);
-    this.screen()?.pageLeft?.();
   }
 
   protected refresh(event: Event): void {

@@ -1,6 +1,7 @@
 import { Component, Type, computed, effect, input, signal, untracked, viewChild } from '@angular/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import type { CoreRefreshControl } from '../../frame/resource-frame';
+import type { CoreCourseModuleScreen, CoreRefreshControl } from '../../frame/resource-frame';
+import { tellVisits } from '../../frame/visits';
 import { CoreCourseModules } from '../../services/module-delegate';
 import type { CoreCourseModuleRecord, CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
 import { CoreCourseModuleComponent } from '../module/module';
@@ -23,8 +24,10 @@ export class CoreCourseFormatSingleActivityComponent {
   protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
   protected readonly data = computed(() => ({ module: this.module(), courseId: this.course()?.id }));
   readonly dynamicComponent = viewChild(CoreDynamicComponent);
+  private readonly screen = computed(() => this.dynamicComponent()?.instance as CoreCourseModuleScreen | undefined);
 
   constructor() {
+    tellVisits(this.screen, true);
     effect(() => {
       const module = this.module();
       untracked(() => void this.findScreen(module));
@@ -32,8 +35,7 @@ export class CoreCourseFormatSingleActivityComponent {
   }
 
   async doRefresh(refresher?: CoreRefreshControl): Promise<void> {
-    const screen = this.dynamicComponent()?.instance as { doRefresh?(): Promise<void> } | undefined;
-    await screen?.doRefresh?.();
+    await this.screen()?.doRefresh?.({ complete: () => undefined });
     refresher?.complete();
   }
 

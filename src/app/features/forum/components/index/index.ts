@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -12,7 +12,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
-import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { panesAround } from '@/components/split-view/panes';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
@@ -145,7 +145,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       : undefined;
   });
 
-  private readonly panes = inject(CoreSplitViewComponent);
+  private readonly panes = panesAround();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   /** The order that the user has chosen here. */
   private chosenOrder?: AddonModForumSortOrder;

@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
@@ -13,7 +13,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
-import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { panesAround } from '@/components/split-view/panes';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
@@ -117,7 +117,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
   private readonly failedToLoadMore = signal<GlossaryContent | undefined>(undefined);
   protected readonly loadMoreError = computed(() => !!this.content() && this.failedToLoadMore() === this.content());
 
-  private readonly panes = inject(CoreSplitViewComponent);
+  private readonly panes = panesAround();
   /** What stands beside the list: the id of an entry, or the time of an unsent one below 0. */
   protected readonly selectedEntry = computed(() => {
     const { entryId = 0, timeCreated = 0 } = this.panes.openPage()?.params ?? {};
