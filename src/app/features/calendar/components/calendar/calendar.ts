@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
@@ -52,7 +53,7 @@ const MINUTE = 60_000;
 /** A month as a table, one row for each week. The days are there at once; their events follow. */
 @Component({
   selector: 'addon-calendar-calendar',
-  imports: [CoreLoadFailureComponent, CoreModuleIconComponent, IonButton, IonIcon, TranslatePipe],
+  imports: [CoreLoadFailureComponent, CoreModuleIconComponent, IonButton, IonIcon, IonProgressBar, TranslatePipe],
   templateUrl: './calendar.html',
   styleUrls: ['../types.css', './calendar.css'],
   host: { '(keydown)': 'move($event)' },
