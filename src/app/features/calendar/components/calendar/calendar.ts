@@ -188,7 +188,7 @@ export class AddonCalendarCalendarComponent {
     if (istoday) {
       words.push(Translate.instance.instant('addon.calendar.today'));
     }
-    if (this.isKnown()) {
+    if (this.isKnown() && (filteredEvents.length || !this.failure())) {
       const names = filteredEvents.slice(0, SHOWN_EVENTS + 1).map(({ name }) => plainName(name));
       const more = filteredEvents.length - names.length;
       words.push(
