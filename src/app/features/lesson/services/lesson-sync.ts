@@ -19,6 +19,8 @@ interface Situation {
   finished: number;
   /** How many pages of the one in hand were counted. */
   counted: number;
+  /** Why the rest of what was played here doesn't fit any more. */
+  conflict?: string;
 }
 
 /** A retake that ended on the site only after it had been played on the device. */
@@ -94,9 +96,13 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
     const { pageId, data, begins, known, retake, outOfTime } = entry.data;
     const lesson = lessonOf(entry);
     const situation = await this.getSituation(entry, siteId);
-    const conflict = situation.finished !== retake ? 'retakeended' : situation.counted > known ? 'retakewenton' : '';
-    if (conflict) {
-      const reason = Translate.instance.instant(`addon.mod_lesson.${conflict}`) as string;
+    if (situation.finished !== retake) {
+      situation.conflict = 'retakeended';
+    } else if (situation.counted > known) {
+      situation.conflict = 'retakewenton';
+    }
+    if (situation.conflict) {
+      const reason = Translate.instance.instant(`addon.mod_lesson.${situation.conflict}`) as string;
       if (entry.about.written.length) {
         throw new CoreUnsendableError(reason);
       }

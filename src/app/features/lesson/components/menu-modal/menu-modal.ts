@@ -10,6 +10,7 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { ModalController } from '@/singletons/platform';
 import type { AddonModLessonEolData, AddonModLessonLesson, AddonModLessonPage } from '../../services/lesson-records';
 
@@ -34,6 +35,7 @@ export interface AddonModLessonMenuHost {
     CoreFileComponent,
     CoreFormatTextDirective,
     CoreModalHeaderComponent,
+    CorePlainNamePipe,
     IonContent,
     IonItem,
     IonItemDivider,

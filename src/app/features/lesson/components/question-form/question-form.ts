@@ -10,6 +10,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { AddonModLessonProvider } from '../../services/lesson';
 import type { AddonModLessonLesson } from '../../services/lesson-records';
 import type { AddonModLessonQuestion } from '../../services/question';
@@ -20,6 +21,7 @@ import { AddonModLessonTextComponent } from '../text';
   selector: 'addon-mod-lesson-question-form',
   imports: [
     AddonModLessonTextComponent,
+    CorePlainNamePipe,
     CoreRichTextEditorComponent,
     IonButton,
     IonCheckbox,

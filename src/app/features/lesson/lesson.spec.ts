@@ -1,0 +1,161 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { getRefusedWork } from '@/services/sync/refused-work';
+import { CoreApp } from '@/singletons/companions';
+import { setUpClient, withFeatures } from '@testing/client';
+import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
+import { AddonModLessonIndexComponent } from './components/index/index';
+import { AddonModLessonModule } from './lesson.module';
+import { AddonModLessonSession } from './pages/player/session';
+import { AddonModLesson } from './services/lesson';
+import { AddonModLessonOffline } from './services/lesson-offline';
+import type { AddonModLessonFormData, AddonModLessonLesson } from './services/lesson-records';
+import { AddonModLessonSync } from './services/lesson-sync';
+
+const COURSE = 20;
+const FOG = 2170;
+const LIGHTS = 2171;
+const KNOTS = 2174;
+const PROCESS = 'mod_lesson_process_page';
+const FRESH = { readingStrategy: ReadingStrategy.OnlyNetwork };
+
+@Component({ template: '' })
+class ElsewhereComponent {}
+
+describe('a retake of a lesson', () => {
+  setUpClient(
+    withFeatures(AddonModLessonModule),
+    ...providePages([{ path: 'home', children: [{ path: '**', component: ElsewhereComponent }] }]),
+  );
+
+  let demo: DemoSite;
+  let lesson: AddonModLessonLesson;
+  let session: AddonModLessonSession;
+  let places: ReadonlyMap<string, number>;
+
+  beforeEach(async () => {
+    demo = demoSite();
+    await signIn(demo);
+  });
+
+  async function open(cmId: number, password?: string): Promise<void> {
+    lesson = await AddonModLesson.instance.getLesson(COURSE, cmId);
+    if (password) {
+      await AddonModLesson.instance.tryPassword(lesson, password);
+    }
+    session = new AddonModLessonSession();
+    await session.open(COURSE, lesson.id);
+    const pages = await AddonModLesson.instance.getPages(lesson);
+    places = new Map(pages.map(({ id, title }) => [title!, id]));
+  }
+
+  async function download(): Promise<void> {
+    const module = await CoreCourse.instance.getModule(lesson.coursemodule, COURSE);
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+  }
+
+  const choice = (title: string, place: number): AddonModLessonFormData => ({
+    answerid: String(places.get(title)! * 10 + place),
+  });
+  const send = (title: string, data: AddonModLessonFormData) => session.process(places.get(title)!, data);
+  const lose = (name: string) => demo.control({ faults: [{ kind: 'lost', function: name }] });
+  const countOnSite = async (retake = 0): Promise<number> =>
+    (await AddonModLesson.instance.getProgress(lesson, retake, FRESH)).tries.length;
+  const finishedOnSite = async (): Promise<number> =>
+    (await AddonModLesson.instance.getAccessInformation(lesson, FRESH)).attemptscount;
+
+  it('goes on when the answer to an answer is lost, and counts it once', async () => {
+    await open(FOG);
+    await download();
+    await session.begin(false);
+    await send('Sounds in the fog', choice('Sounds in the fog', 0));
+    await lose(PROCESS);
+    const processed = await send('Which way is north?', choice('Which way is north?', 0));
+    expect([processed.correctanswer, processed.ongoingscore]).toEqual([true, '1 of 2 answers right so far']);
+    await send('Log book', { 'answer[text]': '<p>Buy a horn.</p>', 'answer[format]': '1' });
+    expect((await session.finish(false))['offline']?.value).toBe(true);
+
+    await lose('mod_lesson_finish_attempt');
+    await AddonModLessonSync.instance.sync(lesson.id);
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect([await countOnSite(), await finishedOnSite()]).toEqual([3, 1]);
+    expect(await AddonModLessonOffline.instance.getRetake(lesson.id)).toBeUndefined();
+  });
+
+  it('counts an answer once also where only the site can judge', async () => {
+    await open(KNOTS);
+    await session.begin(false);
+    await lose(PROCESS);
+    const answer = choice('Red and green', 0);
+    await expect(send('Red and green', answer)).rejects.toThrow();
+    const { newpageid, inmediatejump } = await send('Red and green', answer);
+    expect([newpageid, inmediatejump, await countOnSite()]).toEqual([places.get('Explain it'), true, 1]);
+
+    await lose('mod_lesson_finish_attempt');
+    await expect(session.finish(false)).rejects.toThrow();
+    expect(Object.keys(await session.finish(false))).toEqual(['gradelesson']);
+    expect(await finishedOnSite()).toBe(1);
+  });
+
+  it('keeps the words that were written when it went on elsewhere, and says so once', async () => {
+    await open(FOG);
+    await download();
+    CoreApp.instance.setForceOffline(true);
+    await session.open(COURSE, lesson.id);
+    await session.begin(false);
+    await send('Which way is north?', choice('Which way is north?', 0));
+    await send('Sounds in the fog', choice('Sounds in the fog', 1));
+    await send('Log book', { 'answer[text]': '<p>Buy a horn.</p>', 'answer[format]': '1' });
+    CoreApp.instance.setForceOffline(false);
+
+    // Another device.
+    await AddonModLesson.instance.launchRetake(lesson);
+    await AddonModLesson.instance.processPage(lesson, places.get('Signals')!, { jumpto: '0' });
+    await AddonModLesson.instance.processPage(lesson, places.get('Land')!, { jumpto: '-9' });
+    const { warnings } = await AddonModLessonSync.instance.sync(lesson.id);
+    expect(warnings).toEqual([expect.stringContaining('went on with this attempt on another device')]);
+    expect((await getRefusedWork()).map(({ entry }) => entry.about.written)).toEqual([['<p>Buy a horn.</p>']]);
+    expect(await countOnSite()).toBe(0);
+  });
+
+  it('behind a password waits on the device until that is known again', async () => {
+    await open(LIGHTS, 'lantern');
+    await download();
+    CoreApp.instance.setForceOffline(true);
+    await session.open(COURSE, lesson.id);
+    await session.begin(false);
+    expect(session.endTime).toBeGreaterThan(0);
+    await send('Red and green', choice('Red and green', 0));
+    CoreApp.instance.setForceOffline(false);
+    const requests = (await demo.requests()).map(({ path, query }) => path + JSON.stringify(query));
+    expect(requests.join()).not.toContain('lantern');
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect(await countOnSite()).toBe(1);
+  });
+
+  it.each([
+    { what: 'begins again where its time may start anew', cmId: KNOTS, shown: /to begin again/ },
+    { what: 'is over where it can be taken only once', cmId: LIGHTS, password: 'lantern', shown: /You can’t go on/ },
+  ])('that was left while its time ran $what', async ({ cmId, password, shown }) => {
+    await open(cmId, password);
+    await session.begin(false);
+    await send('Red and green', choice('Red and green', 0));
+    const module = await CoreCourse.instance.getModule(cmId, COURSE);
+    const fixture = TestBed.createComponent(AddonModLessonIndexComponent);
+    fixture.componentRef.setInput('module', module);
+    fixture.componentRef.setInput('courseId', COURSE);
+    document.body.append(fixture.nativeElement);
+    onTestFinished(() => fixture.destroy());
+    const words = (): string => fixture.nativeElement.textContent;
+    await eventually(() => expect(words()).toMatch(shown));
+    expect(words()).toContain('You left this lesson while its time was running');
+    expect(page.getByRole('button', { name: /Start|Continue/ }).elements()).toHaveLength(cmId === KNOTS ? 1 : 0);
+  });
+});
