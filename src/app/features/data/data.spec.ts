@@ -275,6 +275,10 @@ describe('a database', () => {
     await save({ [count.name]: { content: '8' }, [sheet.name]: { content: '', files: [] } }, await named('Whelk'));
     expect(await filesOf(photo)).toEqual(['a.png', 'thumb_a.png']);
     expect(await filesOf(sheet)).toEqual([]);
+
+    // Phones give all pictures one name.
+    await save({ [photo.name]: { files: [await file('a.png', 'another picture')] } }, await named('Whelk'));
+    expect((await named('Whelk')).contents[photo.id].files).toMatchObject([{ filesize: 15 }, { filesize: 15 }]);
   });
 
   it('sends nothing over what somebody else has changed, and shows both', async () => {

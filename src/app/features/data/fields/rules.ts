@@ -1,6 +1,6 @@
 import { CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
-import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { isFileEntry } from '@/services/utils/utils/files';
 import type { AddonModDataContent, AddonModDataCriterion, AddonModDataField } from '../services/data-records';
 
@@ -225,13 +225,18 @@ export function readContent(
 
 /** Tells whether two values of a field are the same for the site. */
 export function isSameContent(
-  field: AddonModDataField,
+  field: Pick<AddonModDataField, 'id' | 'type'>,
   one: AddonModDataContent | undefined,
   other: AddonModDataContent | undefined,
 ): boolean {
   const mark = (content: AddonModDataContent = { fieldid: field.id, content: null }): string =>
-    JSON.stringify([rulesOf(field).getValues(content), rulesOf(field).filesPart && filesOf(content).map(nameOf)]);
-  return mark(one) === mark(other);
+    JSON.stringify(rulesOf(field).getValues(content));
+  return mark(one) === mark(other) && (!rulesOf(field).filesPart || hasSameFiles(one, other));
+}
+
+/** Not by their names: those of pictures from a phone are often the same. */
+export function hasSameFiles(one: AddonModDataContent | undefined, other: AddonModDataContent | undefined): boolean {
+  return !CoreFileUploader.instance.areFileListDifferent(filesOf(one), filesOf(other));
 }
 
 /** The conditions that the form of the advanced search holds. */
@@ -256,7 +261,8 @@ function nameOf(one: CoreFileUploaderFile | undefined): string {
 const THUMB = 'thumb_';
 
 /** What the user has attached. The small copies that a site makes of pictures aren't. */
-export function filesOf({ files = [] }: AddonModDataContent): CoreFileUploaderFile[] {
+export function filesOf(content: AddonModDataContent | undefined): CoreFileUploaderFile[] {
+  const { files = [] } = content ?? {};
   const names = new Set(files.map(nameOf));
   return files.filter((one) => !nameOf(one).startsWith(THUMB) || !names.has(nameOf(one).slice(THUMB.length)));
 }

@@ -3,7 +3,7 @@ import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { isSameContent } from '../fields/rules';
+import { hasSameFiles } from '../fields/rules';
 import { AddonModDataProvider } from './data';
 import {
   AddonModDataChange,
@@ -85,7 +85,7 @@ export async function saveEntry(
   const former = await AddonModDataOffline.instance.getChange(database.id, entry.id, siteId);
   const hasNewFiles = (field: AddonModDataField): boolean =>
     entry.id < 0 ||
-    !isSameContent(field, contents[field.id], entry.contents[field.id]) ||
+    !hasSameFiles(contents[field.id], entry.contents[field.id]) ||
     !!former?.data.contents?.some(({ fieldid, files }) => fieldid === field.id && files !== undefined);
   const { contents: stored, files } = toStoredContents(fields, contents, hasNewFiles);
   const { basedOn } = (former?.refusal === undefined && former?.data) || {};
@@ -158,6 +158,7 @@ async function change(
   const former = await AddonModDataOffline.instance.getChange(database.id, entryId, siteId);
   const data = { ...placeOf(database, entryId), ...former?.data, ...more };
   const outboxChange = toOutboxChange(database.id, data);
+  let isGone = false;
   try {
     if (!data.contents && !data.deleted && data.approve === undefined) {
       await AddonModDataOffline.instance.discard(database.id, entryId, siteId);
@@ -168,8 +169,9 @@ async function change(
     } else {
       await AddonModDataSync.instance.save(outboxChange, siteId);
     }
+    isGone = !!more.deleted;
   } finally {
-    tellChange(database, entryId, more.deleted);
+    tellChange(database, entryId, isGone);
   }
 }
 

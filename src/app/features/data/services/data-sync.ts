@@ -144,8 +144,9 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   private async update(entry: AddonModDataPending, current: AddonModDataSiteEntry, siteId: string): Promise<void> {
     const { entryId, contents = [], basedOn } = entry.data;
     if (current.timemodified !== basedOn) {
-      if (isLike(current, contents)) {
-        return; // It has arrived, only the answer was lost.
+      // It has arrived, only the answer was lost; or somebody else has entered the same. Files don't tell that.
+      if (isLike(current, contents) && (entry.maybeSent || !contents.some(({ files }) => files))) {
+        return;
       }
       throw new CoreUnsendableError(Translate.instance.instant('addon.mod_data.changedonsite'));
     }
@@ -244,7 +245,7 @@ function isLike({ contents = [] }: AddonModDataSiteEntry, wanted: readonly Addon
       case 'picture':
         return files === undefined || (own?.content ?? '') === (content.content ?? '');
       default:
-        return isSameContent({ id: content.fieldid, type, name: '' }, own, content);
+        return isSameContent({ id: content.fieldid, type }, own, content);
     }
   });
 }
