@@ -75,6 +75,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
   protected readonly title = computed(() => this.view()?.workshop.name ?? '');
   protected readonly showGrade = AddonModWorkshopHelper.instance.showGrade;
   protected readonly weights = WEIGHTS;
+  protected readonly hasText = (html?: string): boolean => AddonModWorkshopHelper.instance.hasText(html);
   protected readonly evaluation = new AddonModWorkshopEvaluationForm('assessment');
   protected readonly evaluateForm = this.evaluation.group;
   protected readonly evaluating = whileWritten(

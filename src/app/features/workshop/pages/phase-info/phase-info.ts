@@ -4,7 +4,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreLinkDirective } from '@/directives/link';
@@ -25,7 +24,6 @@ import type { AddonModWorkshopPhase, AddonModWorkshopTask } from '../../services
     IonItem,
     IonItemDivider,
     IonLabel,
-    IonList,
     TranslatePipe,
   ],
   templateUrl: './phase-info.html',

@@ -29,6 +29,7 @@ import { AddonModWorkshopFeedbackComponent } from '../../components/feedback/fee
 import { AddonModWorkshopSubmissionComponent } from '../../components/submission/submission';
 import { AddonModWorkshopEvaluationForm, whileWritten } from '../../services/evaluation';
 import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
+import { AddonModWorkshopHelper } from '../../services/workshop-helper';
 import { AddonModWorkshopSyncProvider } from '../../services/workshop-sync';
 import { AddonModWorkshopSubmissionView, readSubmissionView } from '../../services/workshop-views';
 
@@ -75,6 +76,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
   protected readonly view = this.screen.data;
   protected readonly module = computed(() => ({ id: this.cmId() }));
   protected readonly title = computed(() => this.view()?.workshop.name ?? '');
+  protected readonly hasText = (html?: string): boolean => AddonModWorkshopHelper.instance.hasText(html);
   protected readonly evaluation = new AddonModWorkshopEvaluationForm('submission');
   protected readonly feedbackForm = this.evaluation.group;
   protected readonly assessmentUserId = CoreSites.instance.getCurrentSiteUserId();
