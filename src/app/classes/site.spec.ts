@@ -371,6 +371,7 @@ describe('CoreSite', () => {
   });
 
   it('reports an ended session also when a file is uploaded', async () => {
+    await TestBed.inject(CoreEmulatorHelperProvider).load();
     const file = await CoreFile.instance.writeFile('tmp/essay.txt', 'tides');
     const ended = vi.fn();
     CoreEvents.on(CoreEvents.SESSION_EXPIRED, ended, site.id);
