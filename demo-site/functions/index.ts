@@ -45,4 +45,5 @@ import './timeline.ts';
 import './url.ts';
 import './user.ts';
 import './webservice.ts';
+import './wiki.ts';
 import './workshop.ts';

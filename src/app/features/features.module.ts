@@ -25,6 +25,7 @@ export { AddonModUrlModule } from './url/url.module';
 export { AddonMessagesModule } from './messages/messages.module';
 export { AddonMessageOutputModule } from './messageoutput/messageoutput.module';
 export { AddonModLabelModule } from './label/label.module';
+export { AddonModWikiModule } from './wiki/wiki.module';
 export { AddonModWorkshopModule } from './workshop/workshop.module';
 export { AddonNotesModule } from './notes/notes.module';
 export { AddonNotificationsModule } from './notifications/notifications.module';

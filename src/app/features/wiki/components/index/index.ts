@@ -1,0 +1,281 @@
+import { Component, computed, effect, input, signal, untracked } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
+import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
+import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
+import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
+import { nameOfType } from '@/core/courses/services/contents';
+import { CoreFabDirective } from '@/directives/fab';
+import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CoreTag, CoreTagListComponent } from '@/features/tag';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { openModal } from '@/singletons/modal';
+import { numberParam } from '@/singletons/params';
+import { Translate } from '@/singletons/platform';
+import { openPopover } from '@/singletons/popover';
+import { AddonModWikiNamedSubwiki, readSubwikiNames } from '../../services/subwiki-names';
+import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
+import { AddonModWikiOffline, AddonModWikiStoredPage, WIKI_OUTBOX } from '../../services/wiki-offline';
+import {
+  AddonModWikiOwner,
+  AddonModWikiPage,
+  AddonModWikiPageEntry,
+  AddonModWikiRecord,
+  isOwnedBy,
+} from '../../services/wiki-records';
+import { AddonModWikiSync, isTitle } from '../../services/wiki-sync';
+import type { AddonModWikiMapChoice } from '../../pages/map/map';
+
+/** What the user wants to read: a page by its number, or by its title in a subwiki; else the first page. */
+interface Choice {
+  pageId?: number;
+  /** Plain text. */
+  pageTitle?: string;
+  owner?: AddonModWikiOwner;
+}
+
+interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
+  subwikis: readonly AddonModWikiNamedSubwiki[];
+  /** The part of the wiki that is shown. Missing where the user may read none. */
+  subwiki?: AddonModWikiNamedSubwiki;
+  /** Those that wait on the device, last. */
+  pages: readonly AddonModWikiPageEntry[];
+  page?: AddonModWikiPage;
+  /** The page that is shown, while the site doesn't have it. */
+  stored?: AddonModWikiStoredPage;
+}
+
+/** The screen of a wiki: one of its pages, and the ways to the others. */
+@Component({
+  selector: 'addon-mod-wiki-index',
+  imports: [
+    CoreContextMenuItemComponent,
+    CoreCourseModuleFrameComponent,
+    CoreEmptyBoxComponent,
+    CoreFabDirective,
+    CoreFormatTextDirective,
+    CoreNavbarButtonsComponent,
+    CoreNotSentComponent,
+    CoreTagListComponent,
+    IonButton,
+    IonFab,
+    IonFabButton,
+    IonIcon,
+    TranslatePipe,
+  ],
+  templateUrl: './index.html',
+  styleUrl: './index.css',
+})
+export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent<WikiContent> {
+  override readonly component = AddonModWikiProvider.COMPONENT;
+  protected override readonly viewed = ['mod_wiki_view_wiki', 'wikiid'] as const;
+  protected override readonly sync = AddonModWikiSync.instance;
+
+  /** "map" opens the list of pages at once. */
+  readonly action = input('page');
+  readonly pageId = input(undefined, { transform: numberParam });
+  readonly pageTitle = input<string>();
+  readonly groupId = input(undefined, { transform: numberParam });
+  readonly userId = input(undefined, { transform: numberParam });
+
+  private readonly chosen = signal<Choice | undefined>(undefined);
+
+  protected readonly subwiki = computed(() => this.content()?.subwiki);
+  protected readonly hasSubwikis = computed(() => (this.content()?.subwikis.length ?? 0) > 1);
+  protected readonly groupWiki = computed(() => !this.subwiki()?.userid);
+  protected readonly page = computed(() => this.content()?.page);
+  protected readonly stored = computed(() => this.content()?.stored);
+  protected readonly pageContent = computed(() => this.stored()?.data.content ?? this.page()?.cachedcontent);
+  protected readonly canEdit = computed(() => !!this.subwiki()?.canedit);
+  protected readonly canEditPage = computed(
+    () => !!this.stored() || (!!this.page() && this.canEdit() && this.isOnline()),
+  );
+  protected readonly tags = computed(() => (this.tagsEnabled ? (this.page()?.tags ?? []) : []));
+
+  private readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
+  private readonly titleOfPage = computed(() => {
+    const stored = this.stored();
+    return stored ? CoreTextUtils.instance.escapeHTML(stored.data.title) : this.page()?.title;
+  });
+  private readonly isFirstPage = computed(() => {
+    const title = this.titleOfPage();
+    return title === undefined || isTitle(title, this.activity()?.firstpagetitle ?? '');
+  });
+  /** The first page is the wiki itself. */
+  override readonly title = computed(
+    () => (!this.isFirstPage() && this.titleOfPage()) || (this.activity()?.name ?? ''),
+  );
+  override readonly displayDescription = computed(() => this.isFirstPage());
+  /** As in "This page has changes ...". */
+  override readonly moduleName = computed(() =>
+    this.stored()
+      ? (Translate.instance.instant('addon.mod_wiki.wikipage') as string)
+      : nameOfType(this.module().modname).toLowerCase(),
+  );
+
+  private wasLeft = false;
+
+  constructor() {
+    super();
+    const opening = effect(() => {
+      if (this.content()) {
+        opening.destroy();
+        untracked(() => this.action() === 'map' && void this.openMap());
+      }
+    });
+  }
+
+  override pageLeft(): void {
+    this.wasLeft = true;
+  }
+
+  /** Back from the form: what was written there may wait on the device. */
+  override pageEntered(): void {
+    if (this.wasLeft) {
+      this.wasLeft = false;
+      void this.reload();
+    }
+  }
+
+  protected async showSubwikiPicker(event: Event): Promise<void> {
+    const { subwikis, subwiki } = this.content()!;
+    const owner = await openPopover<AddonModWikiOwner>(
+      async () => (await import('../subwiki-picker/subwiki-picker')).AddonModWikiSubwikiPickerComponent,
+      { subwikis, selected: subwiki },
+      event,
+    );
+    if (owner) {
+      this.chosen.set({ owner });
+      await this.showChoice();
+    }
+  }
+
+  protected async openMap(): Promise<void> {
+    const { AddonModWikiMapPage } = await import('../../pages/map/map');
+    const choice = await openModal<AddonModWikiMapChoice>(
+      AddonModWikiMapPage,
+      {
+        pages: this.content()!.pages,
+        selected: this.page()?.id,
+        homeView: this.isFirstPage() ? undefined : {},
+        moduleId: this.module().id,
+        courseId: this.courseId(),
+      },
+      Translate.instance.instant('addon.mod_wiki.map'),
+    );
+    if (choice?.type === 'home') {
+      this.chosen.set({ owner: this.subwiki() });
+      await this.showChoice();
+    } else if (choice) {
+      const { id, title } = choice.goto;
+      await this.openPage(id ? { pageId: id } : { pageTitle: CoreTextUtils.instance.cleanTags(title, true) });
+    }
+  }
+
+  protected goToEditPage(): void {
+    const stored = this.stored()?.data;
+    this.openForm(stored ? { pageTitle: stored.title, isStored: 1 } : { pageId: this.page()!.id });
+  }
+
+  /** Where nothing is yet, it is the first page. */
+  protected goToNewPage(): void {
+    this.openForm(this.pageContent() === undefined ? { pageTitle: this.activity()!.firstpagetitle } : { isOther: 1 });
+  }
+
+  protected override async read(options: CoreReadOptions): Promise<WikiContent> {
+    const cmId = this.module().id;
+    const { pageId, pageTitle, owner } = this.chosen() ?? this.choiceOfAddress();
+    const wiki = await AddonModWiki.instance.getWiki(this.courseId(), cmId, options);
+    const [subwikis, page] = await Promise.all([
+      AddonModWiki.instance.getSubwikis(wiki, options).then((all) => readSubwikiNames(wiki, all, options)),
+      pageId ? AddonModWiki.instance.getPage(pageId, { cmId, ...options }) : undefined,
+    ]);
+    const content = { activity: wiki, subwikis, hasOffline: await AddonModWikiOffline.instance.hasPages(wiki.id) };
+    const wanted = page ?? owner;
+    const subwiki = (wanted && subwikis.find(isOwnedBy(wanted))) ?? ownSubwiki(subwikis);
+    if (!subwiki) {
+      const warning: string = Translate.instance.instant('addon.mod_wiki.errornowikiavailable');
+      return { ...content, pages: [], warning };
+    }
+
+    const [onSite, waiting] = await Promise.all([
+      subwiki.id > 0 ? AddonModWiki.instance.getPages(wiki, subwiki, options) : [],
+      AddonModWikiOffline.instance.getPages(wiki.id, subwiki),
+    ]);
+    const entries = waiting.map(({ data: { title } }) => ({
+      title: CoreTextUtils.instance.escapeHTML(title),
+      firstpage: title === wiki.firstpagetitle,
+    }));
+    const shown = { ...content, subwiki, pages: [...onSite, ...entries] };
+    if (page) {
+      return { ...shown, page };
+    }
+    const title = pageTitle ?? wiki.firstpagetitle;
+    // Once the site has it, a page that waited is found there.
+    const found = onSite.find((one) => isTitle(one.title, title)) ?? (pageTitle ? undefined : onSite.find(isFirst));
+    return found?.id
+      ? { ...shown, page: await AddonModWiki.instance.getPage(found.id, { cmId, ...options }) }
+      : { ...shown, stored: waiting.find(({ data }) => data.title === title) };
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return AddonModWiki.instance.invalidate(this.courseId(), this.module().id);
+  }
+
+  /** Gives up a page that the site doesn't take. */
+  protected async discard(stored: AddonModWikiStoredPage): Promise<void> {
+    await WIKI_OUTBOX.remove(stored, CoreSites.instance.getCurrentSiteId());
+    await this.reload();
+  }
+
+  private choiceOfAddress(): Choice {
+    const [groupid, userid] = [this.groupId(), this.userId()];
+    const owner =
+      groupid === undefined && userid === undefined ? undefined : { groupid: groupid ?? 0, userid: userid ?? 0 };
+    return { pageId: this.pageId(), pageTitle: this.pageTitle(), owner };
+  }
+
+  private async openPage(page: { pageId: number } | { pageTitle: string }): Promise<void> {
+    const { groupid: groupId, userid: userId } = this.subwiki()!;
+    await CoreNavigator.instance.push('AddonModWikiIndexPage', {
+      cmId: this.module().id,
+      courseId: this.courseId(),
+      groupId,
+      userId,
+      ...page,
+    });
+  }
+
+  private openForm(params: Record<string, string | number>): void {
+    const { groupid: groupId, userid: userId } = this.subwiki()!;
+    void CoreNavigator.instance.push('AddonModWikiEditPage', {
+      cmId: this.module().id,
+      courseId: this.courseId(),
+      groupId,
+      userId,
+      ...params,
+    });
+  }
+}
+
+const isFirst = ({ firstpage }: AddonModWikiPageEntry): boolean => !!firstpage;
+
+/** The one to begin with: where the user writes, and something is written. */
+function ownSubwiki(subwikis: readonly AddonModWikiNamedSubwiki[]): AddonModWikiNamedSubwiki | undefined {
+  const me = CoreSites.instance.getCurrentSiteUserId();
+  return (
+    subwikis.find(({ userid }) => userid === me) ??
+    subwikis.find(({ id, canedit }) => canedit && id > 0) ??
+    subwikis.find(({ canedit }) => canedit) ??
+    subwikis.find(({ id }) => id > 0) ??
+    subwikis[0]
+  );
+}
