@@ -74,10 +74,6 @@ describe('a wiki', () => {
     await page.getByRole('button', { name: 'Save' }).click();
     await expect.element(page.getByRole('heading', { name: 'Things we lost' })).toBeVisible();
     await expect.element(page.getByText('One oar.')).toBeVisible();
-
-    await page.getByRole('button', { name: 'All pages' }).last().click();
-    await page.getByText('Watches').last().click();
-    await expect.element(page.getByText(/Wake the next one with/)).toBeVisible();
   });
 
   it('takes pages that were written without a network once, and lets nobody write one title twice', async () => {

@@ -6,7 +6,6 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
@@ -49,7 +48,6 @@ const RENEW_LOCK_MS = 10_000;
     IonContent,
     IonInput,
     IonItem,
-    IonLabel,
     IonTextarea,
     ReactiveFormsModule,
     TranslatePipe,
