@@ -44,6 +44,8 @@ const KEPT = 30 * 86400;
 @Injectable({ providedIn: 'root' })
 export class AddonCalendarRemindersProvider {
   private readonly lock = new KeyedLock();
+  /** Devices take their time. Who only wants to know the reminders of an event doesn't wait for that. */
+  private readonly planLock = new KeyedLock();
 
   /** In minutes before the event; 0 for none. */
   async getDefaultTime(siteId?: string): Promise<number> {
@@ -132,7 +134,7 @@ export class AddonCalendarRemindersProvider {
       if (statements.length) {
         const db = await CoreSites.instance.getSiteDb(siteId);
         await db.executeBatch(statements);
-        await this.planNow(siteId);
+        void ignoreErrors(this.plan(siteId));
       }
       const found = new Set(events.map(({ id }) => id));
       const [from, to] = range ?? [0, 0];
@@ -144,28 +146,30 @@ export class AddonCalendarRemindersProvider {
 
   /** The event is gone, or has another id now; with a series all of its events. */
   forget(eventId: number, repeatId = 0, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
-    return this.lock.run(siteId, async () => {
-      const gone = (await this.getRows(siteId)).filter(
-        ({ eventid, repeatid }) => eventid === eventId || (!!repeatId && repeatid === repeatId),
-      );
-      await Promise.all(gone.map((row) => this.takeBack(row, siteId)));
-      const db = await CoreSites.instance.getSiteDb(siteId);
-      await db.deleteRecordsList(
-        REMINDERS_TABLE,
-        'id',
-        gone.map(({ id }) => id),
-      );
-    });
+    return this.planLock.run(siteId, () => this.lock.run(siteId, () => this.remove(eventId, repeatId, siteId)));
   }
 
   /** Brings the device up to date. Gives what it refused, by the ids of the reminders. */
   plan(siteId: string): Promise<Map<number, unknown>> {
-    return this.lock.run(siteId, () => this.planNow(siteId));
+    return this.planLock.run(siteId, () => this.planNow(siteId));
   }
 
   /** Whether the account has used its calendar here. */
   async isUsed(siteId: string): Promise<boolean> {
     return (await this.getRows(siteId)).length > 0;
+  }
+
+  private async remove(eventId: number, repeatId: number, siteId: string): Promise<void> {
+    const gone = (await this.getRows(siteId)).filter(
+      ({ eventid, repeatid }) => eventid === eventId || (!!repeatId && repeatid === repeatId),
+    );
+    await Promise.all(gone.map((row) => this.takeBack(row, siteId)));
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    await db.deleteRecordsList(
+      REMINDERS_TABLE,
+      'id',
+      gone.map(({ id }) => id),
+    );
   }
 
   private async planNow(siteId: string): Promise<Map<number, unknown>> {
@@ -198,7 +202,12 @@ export class AddonCalendarRemindersProvider {
       }
       try {
         await (time ? this.handOver(row, time, siteId) : this.takeBack(row, siteId));
-        await db.updateRecords(REMINDERS_TABLE, { planned: time, outdated: 0 }, { id: row.id });
+        // The event may have moved since: then the next plan, which waits already, does this one again.
+        await db.execute(
+          `UPDATE ${REMINDERS_TABLE} SET planned = ?, outdated = CASE WHEN name = ? AND timestart = ? AND time = ?
+           THEN 0 ELSE 1 END WHERE id = ?`,
+          [time, row.name, row.timestart, row.time, row.id],
+        );
       } catch (error) {
         failures.set(row.id, error);
       }
