@@ -21,6 +21,7 @@ import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { numberParam } from '@/singletons/params';
@@ -94,6 +95,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
   protected readonly analysis = computed(() => this.content()?.analysis);
   protected readonly goPage = computed(() => this.content()?.goPage);
   protected readonly showTabs = computed(() => !!this.access()?.canviewanalysis);
+  protected readonly firstSelectedTab = linkedSignal(() => placeOf(this.tab()));
   protected readonly canAnswer = computed(() => mayAnswer(this.access()));
   protected readonly openTimeReadable = computed(() => readable(this.feedback()?.timeopen));
   protected readonly closeTimeReadable = computed(() => readable(this.feedback()?.timeclose));
@@ -108,13 +110,6 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
       (data) => void this.formSubmitted(data),
     );
     this.destroyRef.onDestroy(() => observer.off());
-  }
-
-  /** The form may have been left in the middle. */
-  override pageEntered(): void {
-    if (this.loaded()) {
-      void this.reload();
-    }
   }
 
   protected setGroup(groupId: number): void {
@@ -136,7 +131,8 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
     const access = await AddonModFeedback.instance.getAccessRights(activity.id, options);
     const [analysis, goPage, hasOffline] = await Promise.all([
       access.canviewanalysis ? this.readAnalysis(activity.id, options) : undefined,
-      mayAnswer(access) ? AddonModFeedback.instance.getPageToResume(activity.id, options) : undefined,
+      // It only changes the words of a button.
+      mayAnswer(access) ? ignoreErrors(AddonModFeedback.instance.getPageToResume(activity.id, options)) : undefined,
       AddonModFeedbackOffline.instance.hasAnswers(activity.id),
     ]);
     return { activity, access, analysis, goPage, hasOffline };
@@ -177,14 +173,20 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
 
   private async formSubmitted({ feedbackId, tab }: AddonModFeedbackFormSubmittedData): Promise<void> {
     if (feedbackId === this.feedback()?.id) {
+      // The tabs may come only now: some see what the others said when they have answered.
+      this.firstSelectedTab.set(placeOf(tab));
       await this.reload();
-      this.tabs()?.selectTab(tab === 'analysis' ? 1 : 0);
+      this.tabs()?.selectTab(placeOf(tab));
     }
   }
 
   private getPlace(): { cmId: number; courseId: number } {
     return { cmId: this.module().id, courseId: this.courseId() };
   }
+}
+
+function placeOf(tab: Tab): number {
+  return tab === 'analysis' ? 1 : 0;
 }
 
 function mayAnswer(access?: AddonModFeedbackAccessInfo): boolean {

@@ -1,4 +1,5 @@
 import { Component, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { AddonModFeedbackFormItem } from '../../services/feedback-items';
@@ -6,7 +7,7 @@ import type { AddonModFeedbackFormItem } from '../../services/feedback-items';
 /** An item of a feedback: its question. The answer, or the field for it, stands between the tags. */
 @Component({
   selector: 'addon-mod-feedback-item',
-  imports: [CoreFormatTextDirective, CoreMarkRequiredComponent],
+  imports: [CoreFormatTextDirective, CoreMarkRequiredComponent, TranslatePipe],
   template: `
     @let one = item();
     @if (one.typ === 'pagebreak') {
@@ -35,6 +36,9 @@ import type { AddonModFeedbackFormItem } from '../../services/feedback-items';
           </h2>
         }
         <ng-content />
+        @if (one.isEmpty) {
+          <p class="text-danger" role="alert">{{ 'core.required' | translate }}</p>
+        }
       </div>
     }
   `,

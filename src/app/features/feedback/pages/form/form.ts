@@ -126,7 +126,10 @@ export class AddonModFeedbackFormPage implements OnInit {
   });
 
   constructor() {
-    askBeforeLeaving({ hasChanges: () => this.getAnswers() !== this.shown, discard: () => this.draft.end() });
+    askBeforeLeaving({
+      hasChanges: () => !this.preview() && this.getAnswers() !== this.shown,
+      discard: () => this.draft.end(),
+    });
     const changes = Network.instance.onChange().subscribe(() => this.offline.set(!CoreApp.instance.isOnline()));
     inject(DestroyRef).onDestroy(() => {
       changes.unsubscribe();
@@ -154,7 +157,6 @@ export class AddonModFeedbackFormPage implements OnInit {
       this.access.set(access);
       if (this.preview()) {
         this.items.set(items.map((item) => AddonModFeedbackHelper.instance.getItemForm(item, false)));
-        this.shown = this.getAnswers();
       } else {
         // What waits on the device belongs to this response.
         await ignoreErrors(AddonModFeedbackSync.instance.syncIfNeeded(feedback.id));
