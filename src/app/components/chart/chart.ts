@@ -1,4 +1,4 @@
-import { Component, ElementRef, OnDestroy, effect, input, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, OnDestroy, computed, effect, input, signal, viewChild } from '@angular/core';
 import type { Chart, ChartType } from 'chart.js';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -32,6 +32,8 @@ export class CoreChartComponent implements OnDestroy {
   readonly courseId = input<number>();
   readonly wsNotFiltered = input<boolean>();
 
+  /** Of nothing there is nothing to draw. */
+  protected readonly hasValues = computed(() => this.data().some((value) => value !== 0));
   protected readonly legendItems = signal<CoreChartLegendItem[]>([]);
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   private chart?: Chart;
