@@ -119,16 +119,20 @@ async function readToAssess(
 ): Promise<AddonModWorkshopAssessment[]> {
   const helper = AddonModWorkshopHelper.instance;
   const assessments = await AddonModWorkshop.instance.getReviewerAssessments(workshop, 0, options);
-  const submissions = await helper.addPeople(
-    await Promise.all(
-      assessments.map(({ submissionid }) => AddonModWorkshop.instance.getSubmission(workshop, submissionid, options)),
+  // One that can't be read any more doesn't keep the user from the others.
+  const found = await Promise.all(
+    assessments.map(({ submissionid }) =>
+      unlessRefused(AddonModWorkshop.instance.getSubmission(workshop, submissionid, options)),
     ),
+  );
+  const submissions = await helper.addPeople(
+    found.filter((one) => one !== undefined),
     workshop.course,
     options,
   );
-  return assessments.map((assessment, index) => ({
+  return assessments.map((assessment) => ({
     ...helper.applyToAssessment(workshop, assessment, pending),
-    submission: submissions[index],
+    submission: submissions.find(({ id }) => id === assessment.submissionid),
   }));
 }
 

@@ -217,7 +217,7 @@ export class AddonModWorkshopProvider {
       ...(former?.maybeSent ? [await markOfChange(former)] : []),
     ];
     const { courseId, cmId } = data;
-    const about = { courseId, cmId, written: saving.written };
+    const about = { courseId, cmId, written: saving.written.filter(Boolean) };
     const change = { item: workshopId, key, data: { ...data, sentBefore }, about, files: saving.files };
     try {
       return await AddonModWorkshopSync.instance.save(change, siteId, saving.block);
@@ -253,7 +253,7 @@ export class AddonModWorkshopProvider {
         // What waits is sent first.
         sentBefore: written ? [await markOfChange(written)] : [],
       },
-      { written: [`<p>${Translate.instance.instant('addon.mod_workshop.deletesubmission')}: ${title}</p>`] },
+      { written: [line('deletesubmission'), `<p>${title}</p>`] },
     );
   }
 
@@ -291,7 +291,7 @@ export class AddonModWorkshopProvider {
         grade,
         maxGrade,
       },
-      { written: [feedback, gradeText(grade)], block },
+      { written: [line('feedbackreviewer'), feedback, line('weightinfo', weight), gradeText(grade)], block },
     );
   }
 
@@ -320,7 +320,7 @@ export class AddonModWorkshopProvider {
         grade,
         maxGrade,
       },
-      { written: [feedback, gradeText(grade)], block },
+      { written: [line('feedbackauthor'), feedback, gradeText(grade)], block },
     );
   }
 
@@ -357,5 +357,9 @@ function about(
 }
 
 function gradeText(grade: string): string {
-  return grade && `<p>${Translate.instance.instant('addon.mod_workshop.gradeover')}: ${escapeHTML(grade)}</p>`;
+  return grade && `${line('gradeover')}<p>${escapeHTML(grade)}</p>`;
+}
+
+function line(key: string, $a?: number): string {
+  return `<p>${Translate.instance.instant(`addon.mod_workshop.${key}`, { $a })}</p>`;
 }
