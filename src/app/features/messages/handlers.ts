@@ -1,9 +1,10 @@
 import type { CoreContentLinksHandler, CorePageStack } from '@/core/content-links/services/delegate';
-import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@/core/mainmenu/services/mainmenu-delegate';
+import { entryWithBadge } from '@/core/mainmenu/services/entry-with-badge';
+import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import type { CoreSettingsHandler } from '@/core/settings/services/settings-delegate';
 import type { CoreUserProfileHandler } from '@/core/user/services/user-delegate';
 import { outboxJob } from '@/services/sync/job';
-import { CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
 
 // There from the start of every session. What they do arrives when it is first asked for.
 
@@ -19,22 +20,15 @@ export const messagesMenu: CoreMainMenuHandler = {
   name: 'AddonMessages',
   priority: 800,
   isEnabled,
-  getDisplayData: () => {
-    const entry: CoreMainMenuHandlerData = {
+  getDisplayData: entryWithBadge(
+    () => ({
       icon: 'chatbubbles',
       title: 'addon.messages.messages',
       page: hasConversations() ? 'messages' : 'message-index',
       class: 'addon-messages-handler',
-      showBadge: true,
-      badge: '',
-      loading: true,
-    };
-    void CoreInit.instance.firstScreenShown.then(async () => {
-      const { AddonMessagesUnread } = await import('./services/unread');
-      AddonMessagesUnread.instance.follow(entry);
-    });
-    return entry;
-  },
+    }),
+    async () => (await import('./services/unread')).AddonMessagesUnread.instance,
+  ),
 };
 
 /** Among the preferences of the site. */
@@ -51,13 +45,15 @@ export const messagesSettings: CoreSettingsHandler = {
   }),
 };
 
-/** On the profiles of others: write to them. */
+/** On profiles: write to the person. Newer sites let everybody write to themselves, too. */
 export const messageToPerson: CoreUserProfileHandler = {
   name: 'AddonMessages:sendMessage',
   group: 'communication',
   priority: 1000,
   isEnabled,
-  appliesTo: ({ id }) => id !== CoreSites.instance.getCurrentSiteUserId(),
+  appliesTo: ({ id }) =>
+    id !== CoreSites.instance.getCurrentSiteUserId() ||
+    CoreSites.instance.wsAvailableInCurrentSite('core_message_get_self_conversation'),
   getDisplayData: () => ({
     title: 'addon.messages.sendmessage',
     icon: 'chatbubbles',

@@ -1,6 +1,7 @@
-import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@/core/mainmenu/services/mainmenu-delegate';
+import { entryWithBadge } from '@/core/mainmenu/services/entry-with-badge';
+import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import type { CoreSettingsHandler } from '@/core/settings/services/settings-delegate';
-import { CoreInit, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 
 // There from the start of every session. What they do arrives when it is first asked for.
 
@@ -8,22 +9,15 @@ export const notificationsMenu: CoreMainMenuHandler = {
   name: 'AddonNotifications',
   priority: 700,
   isEnabled: () => CoreSites.instance.wsAvailableInCurrentSite('message_popup_get_popup_notifications'),
-  getDisplayData: () => {
-    const entry: CoreMainMenuHandlerData = {
+  getDisplayData: entryWithBadge(
+    () => ({
       icon: 'notifications',
       title: 'addon.notifications.notifications',
       page: 'notifications',
       class: 'addon-notifications-handler',
-      showBadge: true,
-      badge: '',
-      loading: true,
-    };
-    void CoreInit.instance.firstScreenShown.then(async () => {
-      const { AddonNotificationsUnread } = await import('./services/unread');
-      AddonNotificationsUnread.instance.follow(entry);
-    });
-    return entry;
-  },
+    }),
+    async () => (await import('./services/unread')).AddonNotificationsUnread.instance,
+  ),
 };
 
 /** Among the preferences of the site; where it has none, the device may still have the sound. */

@@ -15,7 +15,7 @@ import { CoreStatusAnswer, checkStatus, errorCodeOf } from '@/services/utils/uti
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
-import { AddonMessagesOffline } from './messages-offline';
+import { AddonMessagesOffline, AddonMessagesPlace } from './messages-offline';
 import type {
   AddonMessagesConversation,
   AddonMessagesCounts,
@@ -185,6 +185,21 @@ export class AddonMessagesProvider {
         preSets('unread', options),
       ),
     );
+  }
+
+  /** What the lists on the device tell of a conversation that was never opened. */
+  async findInLists(
+    { conversationId, userId }: AddonMessagesPlace,
+    siteId?: string,
+  ): Promise<AddonMessagesConversation | undefined> {
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyCache };
+    const sections = ['favourites', 'group', 'individual'] as const;
+    const lists = await Promise.all(
+      sections.map((section) => ignoreErrors(this.getConversations(section, 0, options))),
+    );
+    return lists
+      .flatMap((list) => list?.items ?? [])
+      .find(({ id, userid }) => (conversationId ? id === conversationId : userid === userId));
   }
 
   async getConversation(conversationId: number, options: CoreReadOptions = {}): Promise<AddonMessagesConversation> {

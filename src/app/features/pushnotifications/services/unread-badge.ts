@@ -1,3 +1,4 @@
+import type { CoreMainMenuCounter } from '@/core/mainmenu/services/entry-with-badge';
 import type { CoreMainMenuHandlerData } from '@/core/mainmenu/services/mainmenu-delegate';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
@@ -10,7 +11,7 @@ import { AddonPushNotifications } from './push-notifications';
 const INTERVAL = 60_000;
 
 /** Keeps a number true: beside an entry of the main menu, beside the account, and on the icon of the app. */
-export class AddonUnreadBadge {
+export class AddonUnreadBadge implements CoreMainMenuCounter {
   private entry?: CoreMainMenuHandlerData;
   private siteId = '';
   private stop?: () => void;
@@ -31,6 +32,9 @@ export class AddonUnreadBadge {
 
   /** The entry that shows the number for the current site. */
   follow(entry: CoreMainMenuHandlerData): void {
+    if (entry === this.entry) {
+      return;
+    }
     this.end();
     this.entry = entry;
     this.siteId = CoreSites.instance.getCurrentSiteId();

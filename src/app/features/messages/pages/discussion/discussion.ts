@@ -360,21 +360,25 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   private async findConversation(options: CoreReadOptions): Promise<Details> {
-    const id = this.id();
-    const userId = this.userId() ?? 0;
-    const conversation = await (id
-      ? AddonMessages.instance.getConversation(id, options)
-      : AddonMessages.instance.getConversationWith(userId, options));
-    if (!conversation) {
-      return { otherMember: await AddonMessages.instance.getMemberInfo(userId, options) };
+    const place = { conversationId: this.id(), userId: this.userId() };
+    let conversation;
+    try {
+      conversation = await (place.conversationId
+        ? AddonMessages.instance.getConversation(place.conversationId, options)
+        : AddonMessages.instance.getConversationWith(place.userId ?? 0, options));
+      if (!conversation) {
+        return { otherMember: await AddonMessages.instance.getMemberInfo(place.userId ?? 0, options) };
+      }
+    } catch (error) {
+      // Without a network one can still write to those in the list.
+      conversation = await AddonMessages.instance.findInLists(place, this.siteId);
+      if (!conversation) {
+        throw error;
+      }
     }
-    const isWithSomebody = conversation.type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_INDIVIDUAL;
-    return {
-      conversation,
-      otherMember: isWithSomebody
-        ? conversation.members.find((member) => member.id === conversation.userid)
-        : undefined,
-    };
+    const { type, members, userid } = conversation;
+    const isWithSomebody = type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_INDIVIDUAL;
+    return { conversation, otherMember: isWithSomebody ? members.find(({ id }) => id === userid) : undefined };
   }
 
   /** On sites that know only people. */
