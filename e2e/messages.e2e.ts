@@ -133,7 +133,7 @@ test('a conversation of years opens at its end, and keeps the line that is read 
   await expect(news).toBeVisible(POLL);
   expect(await place()).toEqual(read);
   await news.click();
-  await expect(page.getByText('Have a break.')).toBeInViewport();
+  await expect(page.locator('.addon-message', { hasText: 'Have a break.' })).toBeInViewport();
   await expect(news).toHaveCount(0);
 });
 

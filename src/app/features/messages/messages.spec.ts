@@ -197,7 +197,7 @@ describe('messages', () => {
     await expect.element(page.getByRole('img', { name: 'Not sent yet' })).not.toBeInTheDocument();
 
     await say('sam', STUDENT, 'Quite so');
-    await expect.element(page.getByText('Quite so'), { timeout: 12_000 }).toBeVisible();
+    await expect.element(page.getByText('Quite so').first(), { timeout: 12_000 }).toBeVisible();
     expect(document.querySelectorAll('.addon-message')).toHaveLength(2);
   });
 
@@ -217,6 +217,23 @@ describe('messages', () => {
     await page.getByRole('button', { name: 'OK' }).click();
     await expect.element(field).toHaveValue('one\ntwo\nthree');
     expect(document.querySelectorAll('.addon-message')).toHaveLength(0);
+  });
+
+  it('that were not finished go on another time', async () => {
+    await start();
+    const talk = `/home/conversation;userId=${SAM}`;
+    const pages = await openPages(talk);
+    const field = page.getByRole('textbox');
+    await field.fill('Dear Sam,');
+    pages.destroy();
+    const again = await openPages(talk);
+    await expect.element(field).toHaveValue('Dear Sam,');
+    await page.getByRole('button', { name: 'Send' }).click();
+    await expect.element(page.getByText('Dear Sam,')).toBeVisible();
+    again.destroy();
+    await openPages(talk);
+    await expect.element(page.getByText('Dear Sam,')).toBeVisible();
+    await expect.element(field).toHaveValue('');
   });
 
   it('of which a push notification tells open in their account, also when the app was closed', async () => {

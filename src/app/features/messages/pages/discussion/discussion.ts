@@ -82,8 +82,10 @@ const DRAWN_IN_A_FRAME = 2;
 /** How far back a message is looked for that the reader was pointed at. */
 const PAGES_TO_A_MESSAGE = 20;
 
-/** What was typed and not sent, by account and conversation: whoever comes back goes on with it. */
-const DRAFTS = new Map<string, string>();
+/** Setting of a site: what was typed and not sent, by conversation. */
+const DRAFT = 'AddonMessagesDraft:';
+/** Milliseconds after the last key until the device keeps it. */
+const DRAFT_DELAY = 500;
 
 /** Whether the user may write, or what stands between the two. */
 type Standing = 'open' | 'blocked' | 'requested' | 'stranger' | 'unable';
@@ -152,6 +154,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
   protected readonly unreadMessageFrom = signal(0);
   /** Messages that have come below what the reader sees. */
   protected readonly newMessages = signal(0);
+  /** What was typed another time. */
+  protected readonly draft = signal('');
+  /** For those who hear the screen: what has just come. */
+  protected readonly announced = signal('');
   /** Messages that came while the reader looked on. */
   protected readonly arrivals = new Set<number>();
 
@@ -220,6 +226,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
   /** One fetch at a time: an earlier answer must not come after a later one. */
   private readonly fetches = new KeyedLock();
   private readonly deleted = new Set<number>();
+  /** What stands in the field. */
+  private typed = '';
+  private draftTimer?: ReturnType<typeof setTimeout>;
   private polling?: () => void;
   private isVisible = false;
   private isLoadingPrevious = false;
@@ -236,9 +245,19 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.destroyRef.onDestroy(() => {
       this.viewDestroyed = true;
       this.unsetPolling();
-      this.keepDraft();
+      if (this.draftTimer) {
+        void ignoreErrors(this.keepDraft(this.typed));
+      }
       if (this.isOutdated) {
         void ignoreErrors(this.getConversationMessages(1, 0, { readingStrategy: ReadingStrategy.OnlyNetwork }));
+      }
+    });
+    effect(() => {
+      const text = this.form()?.message() ?? this.typed;
+      if (text !== this.typed) {
+        this.typed = text;
+        clearTimeout(this.draftTimer);
+        this.draftTimer = setTimeout(() => void ignoreErrors(this.keepDraft(text)), DRAFT_DELAY);
       }
     });
     effect(() => {
@@ -307,7 +326,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.setUnreadLabelPosition();
     void this.markAsRead();
     this.loaded.set(true);
-    this.restoreDraft();
+    void ignoreErrors(this.restoreDraft());
     const wanted = this.message();
     if (wanted) {
       await this.showMessage(wanted);
@@ -561,6 +580,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
       this.setNewMessagesBadge(this.newMessages() + arrived.length);
     }
     const [message] = arrived;
+    this.announced.set(toPlainText(message.text));
     const news: AddonMessagesNewMessageData = { ...this.where(), message };
     CoreEvents.trigger(AddonMessagesProvider.NEW_MESSAGE_EVENT, news, this.siteId);
   }
@@ -631,6 +651,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     };
     this.messages.update((messages) => [...messages, written]);
     this.drawn.update((count) => count + 1);
+    void ignoreErrors(this.keepDraft(''));
     this.hideUnreadLabel();
     this.place()?.scrollToEnd();
     try {
@@ -642,26 +663,21 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
   }
 
-  private draftKey(): string {
-    return `${this.siteId} ${itemOf(this.where())}`;
-  }
-
-  private keepDraft(): void {
-    const form = this.form();
-    if (form) {
-      DRAFTS.set(this.draftKey(), form.message());
+  /** Whoever comes back, also after the app was closed, goes on with what they had typed. */
+  private async restoreDraft(): Promise<void> {
+    const site = await CoreSites.instance.getSite(this.siteId);
+    const draft = await site.getLocalSiteConfig(DRAFT + itemOf(this.where()), '');
+    if (!this.typed) {
+      this.draft.set(draft);
     }
   }
 
-  private restoreDraft(): void {
-    // Its form appears with the next change of the screen.
-    setTimeout(() => {
-      const draft = DRAFTS.get(this.draftKey());
-      const form = this.form();
-      if (draft && form && !form.message()) {
-        form.message.set(draft);
-      }
-    });
+  private async keepDraft(text: string): Promise<void> {
+    clearTimeout(this.draftTimer);
+    this.draftTimer = undefined;
+    const name = DRAFT + itemOf(this.where());
+    const site = await CoreSites.instance.getSite(this.siteId);
+    await (text.trim() ? site.setLocalSiteConfig(name, text) : site.deleteSiteConfig(name));
   }
 
   /** It has not reached the site: it waits. */
@@ -676,8 +692,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
   /** The text is there again, before whatever was typed since. Several refusals are told once. */
   private async giveBack(text: string, reason: unknown): Promise<void> {
-    const form = this.form();
-    const typed = form?.message() ?? '';
+    // Who has left the conversation finds the text there the next time.
+    const form = this.viewDestroyed ? undefined : this.form();
+    const typed = form?.message() ?? this.typed;
     const since = typed.startsWith(this.returned) ? typed.slice(this.returned.length) : typed;
     const before = typed.startsWith(this.returned) ? this.returned : '';
     this.returned = before + (before && '\n') + text;
@@ -685,7 +702,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (form) {
       form.message.set(all);
     } else {
-      DRAFTS.set(this.draftKey(), all);
+      await ignoreErrors(this.keepDraft(all));
     }
     if (!this.isTellingRefusal) {
       this.isTellingRefusal = true;
