@@ -51,7 +51,8 @@ test('a learner sees how they are doing, also on the train, and finishes a cours
 }) => {
   await page.setViewportSize({ width: 360, height: 740 });
   await startSignedIn(page, client, site);
-  await tab(page, 'Grades');
+  await tab(page, 'More');
+  await page.getByRole('button', { name: 'Grades' }).click();
   const course = page.locator('page-core-grades-courses ion-item', { hasText: 'Life between the tides' });
   await course.click();
   await page.getByRole('button', { name: 'Food webs' }).click();

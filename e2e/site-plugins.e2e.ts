@@ -3,7 +3,8 @@ import { control, signInAt, startSignedIn, untilKept } from './steps.ts';
 
 test('plugins of the site fill a tab, a block, a tab of a course and an activity', async ({ page, client, site }) => {
   await startSignedIn(page, client, site);
-  await page.getByRole('tab', { name: 'Boats' }).click();
+  await page.getByRole('tab', { name: 'More' }).click();
+  await page.getByRole('button', { name: 'Boats' }).click();
   const plugin = page.locator('page-core-site-plugins-plugin');
   await expect(plugin.getByRole('heading', { name: 'Our fleet' })).toBeVisible();
   await expect(plugin.getByText('Kittiwake')).toBeVisible();

@@ -10,11 +10,13 @@ const REREAD_DELAY = 5000;
  * Preferences that a site keeps, on a screen that stores each change at once. What was chosen stands: no older answer
  * puts a switch back. A field of the screen: it needs the injection context.
  */
-export class CorePreferencesData<Data> {
+export class CorePreferencesData<Data extends object> {
   /** Missing until it could be had. */
   readonly data = signal<Data | undefined>(undefined);
   /** The first read has ended, well or not. */
   readonly isLoaded = signal(false);
+  /** The marks of the switches whose change is on its way. */
+  readonly updating = signal<ReadonlySet<string>>(new Set());
 
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   /** Rises when a change begins and when it ends. */
@@ -78,6 +80,28 @@ export class CorePreferencesData<Data> {
       }
     }
     this.changes++;
+  }
+
+  /**
+   * Stores what a switch was set to.
+   *
+   * @param mark Names the switch, or several that can't be changed meanwhile.
+   * @param show Writes the state into the record on the screen.
+   */
+  async saveSwitch(
+    mark: string,
+    checked: boolean,
+    show: (checked: boolean) => void,
+    work: (siteId: string) => Promise<unknown>,
+  ): Promise<void> {
+    const showAll = (value: boolean): void => {
+      show(value);
+      this.data.update((data) => data && { ...data });
+    };
+    showAll(checked);
+    this.updating.update((marks) => new Set(marks).add(mark));
+    await this.save(work, () => showAll(!checked));
+    this.updating.update((marks) => new Set([...marks].filter((one) => one !== mark)));
   }
 
   /** An answer that was asked for before a change, or during one, may lack it: then the site is asked again. */

@@ -651,11 +651,18 @@ export class AddonMessagesDiscussionPage implements OnInit {
     };
     this.messages.update((messages) => [...messages, written]);
     this.drawn.update((count) => count + 1);
-    void ignoreErrors(this.keepDraft(''));
     this.hideUnreadLabel();
     this.place()?.scrollToEnd();
+    const isClosed = (): boolean => this.viewDestroyed;
     try {
-      await AddonMessagesSync.instance.save(change, this.siteId);
+      await AddonMessagesSync.instance.save(change, this.siteId, {
+        // Until the device has the message, the draft is all that a crash would leave.
+        release: () => void ignoreErrors(this.keepDraft('')),
+        // What is refused then stays in the conversation, with its reason.
+        get isClosed() {
+          return isClosed();
+        },
+      });
       await this.readWaiting(change.key);
     } catch (error) {
       this.messages.update((messages) => messages.filter(({ key }) => key !== change.key));
@@ -692,8 +699,8 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
   /** The text is there again, before whatever was typed since. Several refusals are told once. */
   private async giveBack(text: string, reason: unknown): Promise<void> {
-    // Who has left the conversation finds the text there the next time.
-    const form = this.viewDestroyed ? undefined : this.form();
+    // There is none any more when the other one has blocked the user meanwhile.
+    const form = this.form();
     const typed = form?.message() ?? this.typed;
     const since = typed.startsWith(this.returned) ? typed.slice(this.returned.length) : typed;
     const before = typed.startsWith(this.returned) ? this.returned : '';
@@ -702,6 +709,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (form) {
       form.message.set(all);
     } else {
+      this.typed = all;
       await ignoreErrors(this.keepDraft(all));
     }
     if (!this.isTellingRefusal) {

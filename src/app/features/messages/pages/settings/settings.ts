@@ -63,8 +63,7 @@ export class AddonMessagesSettingsPage implements OnInit {
   protected readonly preferences = this.data.data;
   protected readonly preferencesLoaded = this.data.isLoaded;
   protected readonly contactablePrivacy = computed(() => this.preferences()?.blocknoncontacts);
-  /** What is on its way to the site: the key of the notification, and the state where each has its own. */
-  protected readonly updating = signal<ReadonlySet<string>>(new Set());
+  protected readonly updating = this.data.updating;
   protected readonly sendOnEnter = signal(false);
 
   private readonly site = CoreSites.instance.getCurrentSite();
@@ -116,18 +115,14 @@ export class AddonMessagesSettingsPage implements OnInit {
     checked: boolean,
   ): Promise<void> {
     const states = state ? [state] : this.STATES;
-    const show = (value: boolean): void => {
-      states.forEach((one) => (processor[one].checked = value));
-      this.preferences.update((preferences) => preferences && { ...preferences });
-    };
-    const mark = notification.preferencekey + state;
-    show(checked);
-    this.updating.update((updating) => new Set(updating).add(mark));
-    await this.data.save(
+    const before = states.map((one) => processor[one].checked);
+    await this.data.saveSwitch(
+      notification.preferencekey + state,
+      checked,
+      // One switch may stand for two states that differ.
+      (value) => states.forEach((one, index) => (processor[one].checked = value === checked ? value : before[index])),
       (siteId) => AddonMessages.instance.saveProcessors(notification, states, siteId),
-      () => show(!checked),
     );
-    this.updating.update((updating) => new Set([...updating].filter((one) => one !== mark)));
   }
 
   protected sendOnEnterChanged(sendOnEnter: boolean): void {

@@ -83,8 +83,7 @@ export class AddonNotificationsSettingsPage implements OnInit {
   protected readonly components = computed(() =>
     componentsOfProcessor(this.currentProcessor()?.name ?? '', this.preferences()?.components ?? []),
   );
-  /** What is on its way to the site: the keys of notifications, each with the state. */
-  protected readonly updating = signal<ReadonlySet<string>>(new Set());
+  protected readonly updating = this.data.updating;
   protected readonly notificationSound = signal(true);
 
   protected readonly notifPrefsEnabled = AddonNotifications.instance.isNotificationPreferencesEnabled();
@@ -130,18 +129,12 @@ export class AddonNotificationsSettingsPage implements OnInit {
     state: CoreNotificationState,
     checked: boolean,
   ): Promise<void> {
-    const show = (value: boolean): void => {
-      notification.currentProcessor[state].checked = value;
-      this.preferences.update((preferences) => preferences && { ...preferences });
-    };
-    const mark = notification.preferencekey + state;
-    show(checked);
-    this.updating.update((updating) => new Set(updating).add(mark));
-    await this.data.save(
+    await this.data.saveSwitch(
+      notification.preferencekey + state,
+      checked,
+      (value) => (notification.currentProcessor[state].checked = value),
       (siteId) => AddonNotifications.instance.saveProcessors(notification, state, siteId),
-      () => show(!checked),
     );
-    this.updating.update((updating) => new Set([...updating].filter((one) => one !== mark)));
   }
 
   protected enableAll(enable: boolean): void {
