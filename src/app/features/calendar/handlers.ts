@@ -10,8 +10,13 @@ import { CoreSites } from '@/singletons/companions';
 
 const NAME = 'AddonCalendar';
 
-const hasEvents = async (siteId?: string): Promise<boolean> =>
-  (await CoreSites.instance.getSite(siteId)).wsAvailable('core_calendar_get_calendar_events');
+/** One answer for all that leads to the calendar: a site may have switched it off in the app. */
+const hasCalendar = async (siteId?: string): Promise<boolean> => {
+  const site = await CoreSites.instance.getSite(siteId);
+  return (
+    site.wsAvailable('core_calendar_get_calendar_events') && !site.isFeatureDisabled(`CoreMainMenuDelegate_${NAME}`)
+  );
+};
 
 /** Older sites can't be asked for a month. */
 const hasMonths = (): boolean => CoreSites.instance.wsAvailableInCurrentSite('core_calendar_get_calendar_monthly_view');
@@ -34,7 +39,7 @@ export async function notifications(): Promise<CoreLocalNotificationsProvider> {
 export const calendarEntry: CoreMainMenuHandler = {
   name: NAME,
   priority: 900,
-  isEnabled: () => hasEvents(),
+  isEnabled: () => hasCalendar(),
   getDisplayData: () => ({
     icon: 'calendar',
     title: 'addon.calendar.calendar',
@@ -47,7 +52,7 @@ export const calendarEntry: CoreMainMenuHandler = {
 export const calendarSettings: CoreSettingsHandler = {
   name: NAME,
   priority: 400,
-  isEnabled: async () => (await hasEvents()) && (await notifications()).isAvailable(),
+  isEnabled: async () => (await hasCalendar()) && (await notifications()).isAvailable(),
   getDisplayData: () => ({
     title: 'addon.calendar.calendarsettings',
     page: 'AddonCalendarSettingsPage',
@@ -60,8 +65,7 @@ export const calendarSettings: CoreSettingsHandler = {
 export const calendarLinks: CoreContentLinksHandler = {
   name: NAME,
   handles: (url) => /\/calendar\/(view|event)\.php/.test(url),
-  isEnabled: async (siteId) =>
-    (await hasEvents(siteId)) && !(await CoreSites.instance.isFeatureDisabled(`CoreMainMenuDelegate_${NAME}`, siteId)),
+  isEnabled: (siteId) => hasCalendar(siteId),
   getActions: (_siteIds, url, params) => [
     {
       action: async (siteId, pages) => {
@@ -85,7 +89,9 @@ export const reminderJob: CoreCronJobHandler = {
   execute: async (siteId) => {
     if ((await notifications()).isAvailable()) {
       const { updateReminders } = await import('./services/reminder-job');
-      await updateReminders(siteId ? [siteId] : await CoreSites.instance.getLoggedInSitesIds());
+      const siteIds = siteId ? [siteId] : await CoreSites.instance.getLoggedInSitesIds();
+      const areWanted = await Promise.all(siteIds.map((id) => hasCalendar(id)));
+      await updateReminders(siteIds.filter((_, place) => areWanted[place]));
     }
   },
 };
