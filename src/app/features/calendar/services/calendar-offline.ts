@@ -73,11 +73,6 @@ export class AddonCalendarUnsent {
     return here.length ? [...events, ...here].sort(byTime) : events;
   }
 
-  /** Whether something of these events waits. */
-  isAbout(events: readonly AddonCalendarEvent[]): boolean {
-    return events.some(({ offline, deleted }) => offline || deleted);
-  }
-
   withDeletion(event: AddonCalendarEvent): AddonCalendarEvent {
     const deletion = this.getDeletion(event);
     return deletion ? { ...event, deleted: true, refusal: deletion.refusal ?? event.refusal } : event;
