@@ -92,6 +92,9 @@ test('a lesson leads on by what one answers, and can be looked through at its en
   await open(page, client, FOG);
   await press(page, 'Start');
   await press(page, 'Stop and listen');
+  await expect(text(page, 'a horn always sounds')).toBeVisible();
+  // A phone that is short of memory does this when one comes back.
+  await page.reload();
   await choose(page, 'True');
   await expect(text(page, 'Fog bends sound.')).toBeVisible();
   await expect(text(page, 'Tries left for this question: 2')).toBeVisible();

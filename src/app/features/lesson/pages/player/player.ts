@@ -20,7 +20,7 @@ import { toDeviceTime } from '@/services/site-clock';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreApp, CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -89,6 +89,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   readonly component = AddonModLessonProvider.COMPONENT;
   protected readonly LESSON_EOL = LESSON_EOL;
   private readonly session = new AddonModLessonSession();
+  /** Set when a phone that is short of memory has closed the page, and loads it again. */
+  private readonly hasBegun = CoreNavigator.instance.getRecords<{ hasBegun: boolean }>().hasBegun;
 
   readonly lesson = signal<AddonModLessonLesson | undefined>(undefined);
   protected readonly title = computed(() => this.lesson()?.name ?? Translate.instance.instant('core.mod_lesson'));
@@ -161,14 +163,19 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       await this.syncBlock.take(AddonModLessonProvider.COMPONENT, this.lessonId());
       await this.session.open(this.courseId(), this.lessonId());
       this.canManage.set(this.session.access.canmanage);
+      this.lesson.set(this.session.lesson);
       const reviewPage = this.reviewPage();
       if (reviewPage) {
-        this.lesson.set(this.session.lesson);
         await this.beginReview(reviewPage);
+      } else if (this.hasBegun && !(await this.session.isUnderWay())) {
+        // It had ended. Nobody has asked for another one.
+        this.forceLeave = true;
+        await CoreNavigator.instance.back();
+        return;
       } else {
-        const { pageId, messages } = await this.session.begin(this.continueLast());
+        const { pageId, messages } = await this.session.begin(this.hasBegun || this.continueLast());
+        CoreNavigator.instance.addRecords({ hasBegun: true });
         void ignoreErrors(AddonModLessonSync.instance.forgetRetakeToReview(this.lessonId(), this.siteId));
-        this.lesson.set(this.session.lesson);
         this.retake.set(this.session.retake + 1);
         const { endTime } = this.session;
         this.endTime.set(endTime ? toDeviceTime(endTime) : undefined);

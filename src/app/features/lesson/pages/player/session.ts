@@ -63,6 +63,11 @@ export class AddonModLessonSession {
     this.retake = this.access.attemptscount;
   }
 
+  /** Whether there is a retake to go on with. */
+  async isUnderWay(): Promise<boolean> {
+    return !!this.access.lastpageseen || !!(await AddonModLessonOffline.instance.getRetake(this.lesson.id));
+  }
+
   /** @param continueLast Goes on where the user left, instead of at the first page. */
   async begin(continueLast: boolean): Promise<AddonModLessonStart> {
     const waiting = await AddonModLessonOffline.instance.getRetake(this.lesson.id);
