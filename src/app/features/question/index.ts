@@ -13,5 +13,6 @@ export type {
   CoreQuestionBehaviourButton,
   CoreQuestionField,
   CoreQuestionRecord,
+  CoreQuestionRefusal,
   CoreQuestionSequenceChecks,
 } from './services/records';

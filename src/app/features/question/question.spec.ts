@@ -366,7 +366,7 @@ describe('a question', () => {
       await CoreQuestionHelper.instance.clearTmpData([record], 'mod_quiz', 1);
       await CoreFile.instance.clearTmpFolder();
 
-      const sent = await CoreQuestionOffline.instance.getAnswersToSend('mod_quiz', 9, siteId);
+      const { answers: sent } = await CoreQuestionOffline.instance.getAnswersToSend('mod_quiz', 9, siteId);
       expect(sent).toMatchObject({ 'q7:3_answer': 'more', 'q7:4_answer': 'another question' });
       expect(await contentOnSite(sent[DRAFT], 'notes.txt')).toBe('notes.txt');
       await CoreQuestionOffline.instance.removeAnswers('mod_quiz', 9);

@@ -425,6 +425,62 @@ describe('a quiz', () => {
     );
   });
 
+  describe('with a file that the site doesn’t take', () => {
+    const refuseFiles = () => demo.control({ faults: [{ kind: 'status', status: 413, path: 'upload', times: 1000 }] });
+    const expectKept = async (name: string) => {
+      const kept = await getRefusedWork();
+      expect(kept).toMatchObject([{ entry: { about: { courseId: COURSE, cmId: TIDES } }, files: [{ name }] }]);
+    };
+
+    it('gets all other answers from the device, and is over', async () => {
+      await begin();
+      const report = fields(13, { ':sequencecheck': 1, answer: '<p>Two crabs.</p>', answerformat: 1, attachments: 77 });
+      const film = await CoreFile.instance.writeFile('tmp/uploads/1/film.txt', 'Two crabs.');
+      await CoreQuestionOffline.instance.keepFiles(`q${attempt.uniqueid}:13_attachments`, [film]);
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, { ...MOON(), ...report }, { finish: true });
+      await refuseFiles();
+
+      const { warnings } = await AddonModQuizSync.instance.sync(quiz.id);
+      expect(warnings).toEqual([expect.stringMatching(/film.txt.*too large/)]);
+      expect((await onSite()).state).toBe('finished');
+      const { questions } = await AddonModQuiz.instance.getAttemptReview(attempt.id, {});
+      expect(questions[1].html).toContain('value="moon"');
+      expect(questions[12].html).toContain('Two crabs.');
+      expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
+      await expectKept('film.txt');
+    });
+
+    it('goes on to the next page without it', async () => {
+      await begin();
+      await AddonModQuiz.instance.viewAttempt(attempt.id, 2, {});
+      await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+      chooseFile('film.txt');
+      await page.getByRole('button', { name: 'Add a file' }).first().click();
+      await expect.element(page.getByText('film.txt')).toBeVisible();
+      await refuseFiles();
+      await page.getByRole('button', { name: 'Next' }).first().click();
+      await answerAlert('OK');
+      await expect.element(page.getByRole('heading', { name: 'Question 15' })).toBeVisible();
+      await expectKept('film.txt');
+    });
+
+    it('lets the user take it out at once', async () => {
+      await begin();
+      await AddonModQuiz.instance.viewAttempt(attempt.id, 2, {});
+      await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+      chooseFile('film.txt');
+      await page.getByRole('button', { name: 'Add a file' }).first().click();
+      const row = page.getByText('film.txt');
+      await expect.element(row).toBeVisible();
+      const kept = () => CoreQuestionOffline.instance.getFiles(`q${attempt.uniqueid}:13_attachments`);
+      await eventually(async () => expect(await kept()).toHaveLength(1));
+      await page.getByRole('button', { name: 'Delete' }).first().click();
+      await answerAlert('Delete');
+      await expect.element(row).not.toBeInTheDocument();
+      await eventually(async () => expect(await kept()).toEqual([]));
+    });
+  });
+
   it('loses nothing of a page that stays because the next one can’t be loaded', async () => {
     await begin();
     await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);

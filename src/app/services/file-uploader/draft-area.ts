@@ -1,8 +1,10 @@
 import type { CoreSite } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { DeviceFileEntry } from '@/device/file';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { isFileEntry } from '../utils/utils/files';
+import { isWebServiceError } from '../utils/utils/ws-errors';
 import { CoreFileUploaderFile, keyOf, nameOf } from './files';
 
 /** No upload ever gives this number, so this area is always empty. */
@@ -16,6 +18,8 @@ export interface CoreUploadOptions {
   componentId?: string | number;
   /** About the file that is on its way. */
   onProgress?: CoreWSProgressCallback;
+  /** Called for a file of the device that the site doesn't take. The others are sent then; without it, nothing is. */
+  onRefused?: (file: DeviceFileEntry, error: unknown) => void;
 }
 
 /**
@@ -47,6 +51,10 @@ export class DraftArea {
         try {
           this.itemId = await this.add(file, options);
         } catch (error) {
+          if (options.onRefused && isFileEntry(file) && isWebServiceError(error)) {
+            options.onRefused(file, error);
+            continue;
+          }
           // Perhaps only the reply was lost. The next attempt would leave the file there twice.
           this.beginAnew();
           throw error;

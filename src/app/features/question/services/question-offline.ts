@@ -1,11 +1,21 @@
 import { Injectable } from '@angular/core';
 import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
-import { CoreFileUploader, CoreFileUploaderFile, CoreUnsentFile, CoreUnsentItem } from '@/services/file-uploader';
+import type { DeviceFileEntry } from '@/device/file';
+import {
+  CoreFileUploader,
+  CoreFileUploaderFile,
+  CoreUnsentFile,
+  CoreUnsentItem,
+  CoreUploadOptions,
+} from '@/services/file-uploader';
+import { getReasonOfRefusal } from '@/services/sync/outbox-sync';
+import { isFileEntry } from '@/services/utils/utils/files';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { byQuestion } from './answers';
 import { ANSWERS_TABLE, FILES_TABLE } from './question-tables';
-import type { CoreQuestionAnswers } from './records';
+import type { CoreQuestionAnswers, CoreQuestionRefusal } from './records';
 
 interface AnswersRow {
   answers: string;
@@ -47,18 +57,52 @@ export class CoreQuestionOfflineProvider {
     return Object.assign({}, ...rows.map(({ answers }) => JSON.parse(answers) as CoreQuestionAnswers));
   }
 
-  /** The same for the site: files that were kept with the answers are uploaded. */
-  async getAnswersToSend(component: string, attemptId: number, siteId: string): Promise<CoreQuestionAnswers> {
+  /**
+   * The same for the site: files that were kept with the answers are uploaded. What the site doesn't take of them holds
+   * up nothing else. A field is empty when not even the files that the site has could be put together again.
+   */
+  async getAnswersToSend(
+    component: string,
+    attemptId: number,
+    siteId: string,
+  ): Promise<{ answers: CoreQuestionAnswers; refusals: CoreQuestionRefusal[] }> {
     const answers = await this.getAnswers(component, attemptId, siteId);
+    const refusals: CoreQuestionRefusal[] = [];
     for (const field of Object.keys(answers)) {
       const files = await this.getFilesRow(field, siteId);
       if (files) {
-        // All of them, into a new area: the one that came with the question may be gone by now.
-        const draftId = await CoreFileUploader.instance.uploadKeptFiles(itemOf(field, siteId), files);
-        answers[field] = String(draftId);
+        answers[field] = await this.uploadFiles(field, files, refusals, siteId);
       }
     }
-    return answers;
+    return { answers, refusals };
+  }
+
+  /** All of them, into a new area: the one that came with the question may be gone by now. */
+  private async uploadFiles(
+    field: string,
+    files: readonly CoreUnsentFile[],
+    refusals: CoreQuestionRefusal[],
+    siteId: string,
+  ): Promise<string> {
+    const item = itemOf(field, siteId);
+    const refused: CoreQuestionRefusal[] = [];
+    try {
+      const options = { onRefused: collectIn(refused) };
+      const draftId = await CoreFileUploader.instance.uploadKeptFiles(item, files, options);
+      refusals.push(...refused);
+      return String(draftId);
+    } catch (error) {
+      const kept = await CoreFileUploader.instance.getKeptFiles(item, files);
+      if (!isWebServiceError(error) && kept.length === files.length) {
+        throw error;
+      }
+      // The site won't have them another time either, or one is no longer on the device.
+      refusals.push({
+        files: kept.filter((file): file is DeviceFileEntry => isFileEntry(file)),
+        reason: getReasonOfRefusal(error),
+      });
+      return '';
+    }
   }
 
   /** The site has them, or they were given up. */
@@ -115,6 +159,11 @@ export class CoreQuestionOfflineProvider {
 }
 
 export class CoreQuestionOffline extends makeSingleton(CoreQuestionOfflineProvider) {}
+
+/** For an upload that goes on without the files that the site doesn't take. */
+export function collectIn(refusals: CoreQuestionRefusal[]): NonNullable<CoreUploadOptions['onRefused']> {
+  return (file, error) => refusals.push({ files: [file], reason: getReasonOfRefusal(error) });
+}
 
 function itemOf(field: string, siteId: string): CoreUnsentItem {
   return { component: 'CoreQuestion', id: field, siteId };

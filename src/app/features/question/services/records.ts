@@ -1,4 +1,5 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
+import type { DeviceFileEntry } from '@/device/file';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 
 /** Names and values of form fields, as they are sent. */
@@ -7,6 +8,13 @@ export type CoreQuestionAnswers = Record<string, string>;
 export interface CoreQuestionField {
   name: string;
   value: string;
+}
+
+/** Files of an answer that the site doesn't take. */
+export interface CoreQuestionRefusal {
+  files: DeviceFileEntry[];
+  /** For the user. */
+  reason: string;
 }
 
 /** A question of an attempt: the site's record with what screens show of it. */
@@ -42,6 +50,8 @@ export interface CoreQuestionRecord {
   commentHtml?: string;
   /** The files of an answer that is being written. The list is edited in place. */
   attachments?: CoreFileUploaderFile[];
+  /** What the site didn't take of them when the answer was last sent. */
+  refusals?: CoreQuestionRefusal[];
 }
 
 /** A button such as "Check" that belongs to the way in which a question is attempted. */

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
-import { CoreQuestionAnswers, CoreQuestionOffline } from '@/features/question';
+import { CoreQuestionAnswers, CoreQuestionOffline, CoreQuestionRefusal } from '@/features/question';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonModQuizAttempt, AddonModQuizQuiz } from './quiz-records';
@@ -62,7 +62,10 @@ export class AddonModQuizOfflineProvider {
     return CoreQuestionOffline.instance.getAnswers(COMPONENT, attemptId, siteId);
   }
 
-  getAnswersToSend(attemptId: number, siteId: string): Promise<CoreQuestionAnswers> {
+  getAnswersToSend(
+    attemptId: number,
+    siteId: string,
+  ): Promise<{ answers: CoreQuestionAnswers; refusals: CoreQuestionRefusal[] }> {
     return CoreQuestionOffline.instance.getAnswersToSend(COMPONENT, attemptId, siteId);
   }
 

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { Md5 } from 'ts-md5';
 import { translatedError } from '@/classes/translated-error';
 import { CoreCourse } from '@/core/courses/services/course';
-import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
+import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord, CoreQuestionRefusal } from '@/features/question';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutbox } from '@/services/sync/outbox';
@@ -14,6 +14,7 @@ import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
 import { UNKNOWN_CHECK, isAnswered } from './attempt-questions';
+import { keepRefusedFiles, wordsIn } from './not-taken';
 import { getKnownPreflightData } from './preflight-memory';
 import { AddonModQuiz, AddonModQuizProvider } from './quiz';
 import { AddonModQuizOffline, AddonModQuizOfflineAttempt } from './quiz-offline';
@@ -94,10 +95,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       return false;
     }
     const place = await ignoreErrors(CoreCourse.instance.getModulePlaceByInstance('quiz', quizId, siteId));
-    const written = answers.flatMap((own) =>
-      Object.entries(own).flatMap(([name, text]) => (isAnswered(name, text) && /\D/.test(text) ? text : [])),
-    );
-    const about = { courseId: attempts[0].courseid, cmId: place?.cmId, written };
+    const about = { courseId: attempts[0].courseid, cmId: place?.cmId, written: answers.flatMap(wordsIn) };
     await SHUT_OUT.put({ item: quizId, key: quizId, data: {}, about }, siteId);
     await SHUT_OUT.markRefused((await SHUT_OUT.get(quizId, quizId, siteId))!, refusal, siteId);
     await site.setLocalSiteConfig(shownName(quizId), shown);
@@ -146,7 +144,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE && (await this.holdsAnswers(waiting, siteId))) {
         warnings.push(Translate.instance.instant('addon.mod_quiz.warninganswerstoolate'));
       }
-      const { answers, discarded } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
+      const { answers, refusals, discarded } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
       // Whose answers were lost wants to look at them again before the end.
       const finish = waiting.finished === 1 && !discarded;
       if (discarded) {
@@ -167,6 +165,8 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         false,
         siteId,
       );
+      const refused = await keepRefusedFiles(quiz, refusals, siteId);
+      warnings.push(...(refused ? [refused] : []));
     }
     await AddonModQuizOffline.instance.removeAttempt(waiting.id, siteId);
     await ignoreErrors(
@@ -185,10 +185,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     waiting: AddonModQuizOfflineAttempt,
     preflightData: AddonModQuizPreflightData,
     siteId: string,
-  ): Promise<{ answers: CoreQuestionAnswers; discarded: boolean }> {
-    const kept = await AddonModQuizOffline.instance.getAnswersToSend(waiting.id, siteId);
-    if (!Object.keys(kept).length || attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE) {
-      return { answers: {}, discarded: false };
+  ): Promise<{ answers: CoreQuestionAnswers; refusals: CoreQuestionRefusal[]; discarded: boolean }> {
+    if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE) {
+      return { answers: {}, refusals: [], discarded: false };
+    }
+    const { answers: kept, refusals } = await AddonModQuizOffline.instance.getAnswersToSend(waiting.id, siteId);
+    if (!Object.keys(kept).length) {
+      return { answers: {}, refusals, discarded: false };
     }
     const questions = await AddonModQuiz.instance.getAttemptSummary(attempt.id, preflightData, {
       readingStrategy: ReadingStrategy.OnlyNetwork,
@@ -213,11 +216,17 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         // An answer may have arrived although the site's reply didn't: then nothing is lost.
         discarded ||= !fits && !holds(saved, own);
       }
+      const withoutFiles = Object.keys(own).find((name) => name.endsWith('_attachments') && !own[name]);
+      if (fits && withoutFiles) {
+        // Those that the site has stay.
+        const saved = await this.readSavedAnswers(question, attempt, preflightData, siteId);
+        own[withoutFiles] = saved[withoutFiles] ?? '';
+      }
       if (fits) {
         Object.assign(answers, own, { [checkName]: check });
       }
     }
-    return { answers, discarded };
+    return { answers, refusals, discarded };
   }
 
   /** Empty when the site doesn't show them any more. */

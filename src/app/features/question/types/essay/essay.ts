@@ -1,4 +1,4 @@
-import { Component, computed, signal } from '@angular/core';
+import { ChangeDetectorRef, Component, computed, inject, signal } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
@@ -50,6 +50,7 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
   /** The files of the answer while it is written, or those that were handed in. */
   protected readonly attachments = signal<CoreFileUploaderFile[] | undefined>(undefined);
   protected uploadFilesSupported = false;
+  private readonly changeDetector = inject(ChangeDetectorRef);
   /** The site must leave the text as it is: its pictures would be lost. */
   protected isLocked = false;
 
@@ -106,7 +107,9 @@ export class AddonQtypeEssayComponent extends CoreQuestionTypeComponent<EssayFie
   /** Where they are now, the next start of the app deletes them. */
   protected keepFiles(field: string, files: CoreFileUploaderFile[]): void {
     const question: EssayRecord = this.question();
-    question.keepingFiles = ignoreErrors(CoreQuestionOffline.instance.keepFiles(field, files));
+    const keeping = ignoreErrors(CoreQuestionOffline.instance.keepFiles(field, files));
+    // The list now holds the kept ones: a row of a file that has moved couldn't take it out.
+    question.keepingFiles = keeping.then(() => this.changeDetector.markForCheck());
   }
 
   protected readonly filesId = computed(() => Number(this.componentId()) || undefined);

@@ -1,5 +1,5 @@
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
-import { CoreQuestionOffline } from '../../services/question-offline';
+import { CoreQuestionOffline, collectIn } from '../../services/question-offline';
 import type { CoreQuestionSending } from '../../services/question-delegate';
 import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionRecord } from '../../services/records';
 
@@ -30,9 +30,10 @@ export async function prepareEssay(
   }
   const original = siteFilesOf(question);
   question.filesWentOnline = !offline;
+  question.refusals = [];
   if (!offline) {
     // Also when nothing changed: a file may have been added, sent and taken away again.
-    const options = { component, componentId };
+    const options = { component, componentId, onRefused: collectIn(question.refusals) };
     const draftId = await CoreFileUploader.instance.updateDraft(Number(field.value), files, original, options);
     answers[field.name] = String(draftId);
   } else if (files.length || original.length) {

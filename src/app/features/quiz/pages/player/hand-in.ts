@@ -2,6 +2,7 @@ import type { CoreQuestionAnswers } from '@/features/question';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { keepRefusedFiles } from '../../services/not-taken';
 import type { AddonModQuizAutoSave } from './auto-save';
 import type { AddonModQuizPageAnswers } from './page-answers';
 import type { AddonModQuizSession } from './session';
@@ -75,6 +76,10 @@ export class AddonModQuizHandIn {
     const isOnline = !this.session.offline();
     if (isOnline) {
       this.answers.wereTaken();
+      const warning = await keepRefusedFiles(this.session.played.quiz, this.answers.takeOutRefusedFiles(), this.siteId);
+      if (warning) {
+        void CoreDomUtils.instance.showErrorModal(warning);
+      }
       await this.autoSave.forgetPage();
     } else {
       this.autoSave.cancelAutoSave();

@@ -5,6 +5,7 @@ import {
   CoreQuestionComponent,
   CoreQuestionHelper,
   CoreQuestionRecord,
+  CoreQuestionRefusal,
   CoreQuestionSequenceChecks,
 } from '@/features/question';
 import { CoreFileUploader } from '@/services/file-uploader';
@@ -63,6 +64,17 @@ export class AddonModQuizPageAnswers {
   /** The same for the device, whatever the quiz allows. */
   prepareForDevice(): Promise<CoreQuestionAnswers> {
     return this.prepareFor(true);
+  }
+
+  /** The files that the site didn't take with the page. They are taken out of the form. */
+  takeOutRefusedFiles(): CoreQuestionRefusal[] {
+    return this.records().flatMap((question) => {
+      const { refusals = [], attachments = [] } = question;
+      question.refusals = [];
+      const refused = new Set<unknown>(refusals.flatMap(({ files }) => files));
+      attachments.splice(0, Infinity, ...attachments.filter((file) => !refused.has(file)));
+      return refusals;
+    });
   }
 
   /** Drops what was only needed to hand them in. */
