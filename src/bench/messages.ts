@@ -95,7 +95,7 @@ export const benchmarks: Benchmark[] = [
             { messages },
             () => document.querySelectorAll('app-bench-messages > :not(.opacity-hide)').length === messages.length,
           ),
-        15,
+        30,
         async () => clear(),
       );
       clear();

@@ -344,16 +344,18 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   private async readAll(options: CoreReadOptions): Promise<void> {
-    const details = this.readDetails(options);
-    if (!this.id()) {
-      await details;
+    if (this.id()) {
+      const messages = this.readNewest(options);
+      await Promise.all([messages, this.readDetails(options, messages)]);
+    } else {
+      await this.readDetails(options);
+      if (this.groupMessagingEnabled && !this.id()) {
+        // Nobody has written yet.
+        await this.readPending();
+        return;
+      }
+      await this.readNewest(options);
     }
-    if (this.groupMessagingEnabled && !this.id()) {
-      // Nobody has written yet.
-      await this.readPending();
-      return;
-    }
-    await Promise.all([this.readNewest(options), details]);
 
     // The label stands before the first unread one, however far up that is.
     const { unreadcount = 0 } = this.conversation() ?? {};
@@ -363,10 +365,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
   }
 
-  private async readDetails(options: CoreReadOptions): Promise<void> {
+  /** @param together What is shown at the same time: the screen changes once. */
+  private async readDetails(options: CoreReadOptions, together?: Promise<unknown>): Promise<void> {
     const { conversation, otherMember } = await (this.groupMessagingEnabled
       ? this.findConversation(options)
       : this.findPerson(options));
+    await (together && ignoreErrors(together));
     this.conversation.set(conversation);
     this.otherMember.set(otherMember);
     this.hasUnread ||= !!conversation?.unreadcount;
