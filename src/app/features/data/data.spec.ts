@@ -128,6 +128,16 @@ describe('a database', () => {
       expect(html).toBe('&lt;found&gt; [[Q&amp;A]]');
     });
 
+    it('keeps apart what people have written', () => {
+      const field = { id: 7, type: 'textarea', name: 'Notes' };
+      const write = (content: string) =>
+        ({ approved: true, contents: { 7: { fieldid: 7, content } } }) as unknown as AddonModDataEntry;
+      const entries = ['</div></li><b>bold', '<!-- <plaintext>', '<plaintext>all', '<svg><style></div>'].map(write);
+      const { html } = drawList({ listtemplate: '<li>[[Notes]]</li>' } as AddonModDataRecord, [field], entries);
+      const { body } = new DOMParser().parseFromString(html, 'text/html');
+      expect(body.querySelectorAll(':scope > li > .addon-data-text:only-child')).toHaveLength(4);
+    });
+
     it.each([
       ['a, b > c:is(d, e) { top: 0 }', '.x a, .x b > c:is(d, e) { top: 0px; }'],
       ['[title="a, b{"] { top: 0 }', '.x [title="a, b{"] { top: 0px; }'],

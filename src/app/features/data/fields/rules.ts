@@ -2,6 +2,7 @@ import { CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { isFileEntry } from '@/services/utils/utils/files';
+import { closeElements } from './closed-html';
 import type { AddonModDataContent, AddonModDataCriterion, AddonModDataField } from '../services/data-records';
 
 /** The values of a field's controls, by the ends of their names: "" for the main one. */
@@ -144,7 +145,10 @@ const textarea: AddonModDataFieldRules = {
   }),
   // 1 is HTML. Without a draft area, the files in the text stay.
   getValues: ({ content }) => ({ '': content ?? '', content1: 1, itemid: 0 }),
-  getHtml: undefined,
+  getHtml: (content) => {
+    const html = CoreTextUtils.instance.replacePluginfileUrls(content.content ?? '', siteFilesOf(content));
+    return html && `<div class="addon-data-text">${closeElements(html)}</div>`;
+  },
   isEmpty: ({ content }) => CoreTextUtils.instance.htmlIsBlank(content ?? ''),
 };
 

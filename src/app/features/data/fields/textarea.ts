@@ -2,23 +2,13 @@ import { Component } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
-import { CoreFormatTextDirective } from '@/directives/format-text';
-import { isFileEntry } from '@/services/utils/utils/files';
-import { CoreTextUtils } from '@/singletons/companions';
-import type { AddonModDataContent } from '../services/data-records';
 import { AddonModDataFieldComponent } from './field-component';
 import { AddonModDataFieldInputComponent } from './field-input';
 
 /** A text with markup. */
 @Component({
   selector: 'addon-mod-data-field-textarea',
-  imports: [
-    AddonModDataFieldInputComponent,
-    CoreFormatTextDirective,
-    CoreRichTextEditorComponent,
-    IonInput,
-    ReactiveFormsModule,
-  ],
+  imports: [AddonModDataFieldInputComponent, CoreRichTextEditorComponent, IonInput, ReactiveFormsModule],
   template: `
     @switch (mode()) {
       @case ('edit') {
@@ -38,26 +28,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
       @case ('search') {
         <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
       }
-      @default {
-        @if (value(); as content) {
-          <core-format-text
-            contextLevel="module"
-            [text]="format(content)"
-            [component]="component"
-            [componentId]="componentId()"
-            [contextInstanceId]="componentId()"
-            [courseId]="database()?.course"
-            [wsNotFiltered]="true"
-          />
-        }
-      }
     }
   `,
 })
-export class AddonModDataFieldTextareaComponent extends AddonModDataFieldComponent {
-  /** With the addresses of the files in it. */
-  protected format({ content, files = [] }: AddonModDataContent): string {
-    const ofSite = files.flatMap((file) => (isFileEntry(file) ? [] : file));
-    return CoreTextUtils.instance.replacePluginfileUrls(content ?? '', ofSite);
-  }
-}
+export class AddonModDataFieldTextareaComponent extends AddonModDataFieldComponent {}

@@ -71,8 +71,6 @@ export class AddonModDataEditPage implements OnInit {
   /** By the numbers of the fields. */
   protected readonly errors = signal<Readonly<Record<number, string>>>({});
   protected readonly editForm = new FormGroup({});
-  /** What was wrong, to see when it is changed. */
-  private refused: Readonly<Record<number, AddonModDataContent>> = {};
   /** The site has it already: its group stays. */
   protected readonly isEditing = computed(() => (this.entryId() ?? 0) > 0);
 
@@ -81,6 +79,8 @@ export class AddonModDataEditPage implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** What was wrong, to see when it is changed. */
+  private refused: Readonly<Record<number, AddonModDataContent>> = {};
   /** Nothing is asked any more: everything is stored. */
   private forceLeave = false;
   /** The device doesn't have any more what it had when the form was opened. */
