@@ -14,7 +14,6 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
-import { CoreFormatTextDirective } from '@/directives/format-text';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { toDeviceTime } from '@/services/site-clock';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
@@ -28,6 +27,7 @@ import { AddonModLessonEndComponent } from '../../components/end-of-lesson/end-o
 import { AddonModLessonFeedbackComponent, AddonModLessonProcessData } from '../../components/feedback/feedback';
 import { AddonModLessonMenuHost, AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-modal';
 import { AddonModLessonQuestionFormComponent } from '../../components/question-form/question-form';
+import { AddonModLessonTextComponent } from '../../components/text';
 import { AddonModLesson, AddonModLessonProvider } from '../../services/lesson';
 import { AddonModLessonHelper } from '../../services/lesson-helper';
 import {
@@ -61,7 +61,7 @@ interface ShownQuestion {
     AddonModLessonEndComponent,
     AddonModLessonFeedbackComponent,
     AddonModLessonQuestionFormComponent,
-    CoreFormatTextDirective,
+    AddonModLessonTextComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
