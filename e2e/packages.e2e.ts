@@ -124,9 +124,35 @@ test('a hostile package gets nothing', async ({ page, client, site, context }) =
     'window: refused',
     'files: empty',
     'stored: nothing,nothing,nothing,nothing,nothing',
-    'caches: player',
+    'caches: ',
     'done: yes',
   ]);
   expect(page.url().startsWith(address)).toBe(true);
   expect(context.pages()).toHaveLength(1);
+});
+
+test('a package that takes over what its host stores changes nothing for later ones', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/scorm/2072`);
+  await screen(page).getByRole('button', { name: 'Enter' }).click();
+  await expect(shownBySco(page).getByText('done: yes')).toBeVisible();
+  await shownBySco(page)
+    .locator('body')
+    .evaluate(async () => {
+      const mine = new Response('<p>Mine now</p>', { headers: { 'content-type': 'text/html' } });
+      await (await caches.open('player')).put('/content/player.html', mine);
+      await navigator.serviceWorker.register('/sw.js', { scope: '/content/p/' });
+      await navigator.serviceWorker.register('/sw.js', { scope: '/content/player.html' });
+    });
+  await page.context().newPage();
+  const later = page.context().pages()[1];
+  await page.close({ runBeforeUnload: false });
+  await later.goto(`${client}/home/scorm/2070`);
+  await screen(later).getByRole('button', { name: 'Enter' }).click();
+  await expect(shownBySco(later).locator('body')).not.toBeEmpty();
+  await expect(shownBySco(later).locator('body')).not.toContainText('Mine now');
 });

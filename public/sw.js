@@ -14,7 +14,13 @@ addEventListener('message', (event) => {
   }
 });
 
+/** A package on its own host can register this file too, for a part of it: there it answers for nothing. */
+const isWhole = self.registration.scope === new URL('./', self.location.href).href;
+
 addEventListener('fetch', (event) => {
+  if (!isWhole) {
+    return;
+  }
   const url = new URL(event.request.url);
   if (url.origin === BASE.origin && url.pathname.startsWith(BASE.pathname)) {
     event.respondWith(serve(url.pathname.slice(BASE.pathname.length), event.request));

@@ -5,8 +5,9 @@ import { browserDatabases } from '@/core/emulator/database/databases';
 import { deviceFilesReady } from '@/core/emulator/file-worker';
 import { isContentHost } from '@/singletons/file-area';
 
-// On the host of packages the app never starts: what it stored there, they could read.
-if (!isContentHost()) {
+// On the host of packages the app never starts: what it stored there, they could read. Nor inside another page, which
+// could lay something over it and steal the user's taps.
+if (!isContentHost() && window.top === window) {
   start();
 }
 

@@ -22,6 +22,10 @@ function fileFor(folder, path) {
 
 /** Serves a folder on a free port (or the given one); answers its address and a way to stop. */
 export async function serveFolder(folder, port = 0) {
+  const ownHosts = () => {
+    const { port } = server.address();
+    return `http://localhost:${port} http://*.localhost:${port}`;
+  };
   const server = createServer((request, response) => {
     const { pathname } = new URL(request.url, 'http://localhost');
     // Every address without a file is a screen of the app. Those may hold names with a dot.
@@ -44,6 +48,8 @@ export async function serveFolder(folder, port = 0) {
       etag,
       'cache-control': /-[\w-]{8}\.(js|css)$/.test(file) ? 'max-age=31536000, immutable' : 'no-cache',
       ...(zipped && { 'content-encoding': 'gzip' }),
+      // Only the pages of packages stand in frames, and only in the app's.
+      'content-security-policy': `frame-ancestors ${pathname.startsWith('/content/') ? ownHosts() : "'none'"}`,
     });
     const content = createReadStream(file);
     (zipped ? content.pipe(createGzip({ level: 4 })) : content).pipe(response);

@@ -1,18 +1,17 @@
 // Serves the pages of packages on their own host: content/p/<key>/<path>. It keeps none of their files. Each request
 // becomes a question to the player page with that key, which hands it on to the app.
 
-importScripts('../file-answer.js', 'archive.js');
+importScripts('../file-answer.js', 'archive.js', 'player.js');
 
 const SCOPE = self.registration.scope;
 const PLAYER = `${SCOPE}player.html`;
+/** From the worker's own scripts, which no package can change. So packages open without a network too. */
+const PLAYER_PAGE = `<!doctype html><html><head><meta charset="utf-8"><title></title></head><body><script>(${playPackages})()</script></body></html>`;
 /** The player pages by their keys, and what their packages lie in. Browsers end a worker with all this at any time. */
 const players = new Map();
 const archives = new Map();
 
-addEventListener('install', (event) => {
-  self.skipWaiting();
-  event.waitUntil(keepPlayer());
-});
+addEventListener('install', () => self.skipWaiting());
 addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 addEventListener('message', (event) => {
   if (event.data === 'claim') {
@@ -27,7 +26,7 @@ addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(event.request.url);
   const address = origin + pathname;
   if (address === PLAYER) {
-    event.respondWith(servePlayer());
+    event.respondWith(new Response(PLAYER_PAGE, { headers: { 'content-type': 'text/html' } }));
     return;
   }
   const [, key, path] = /^p\/([^/]+)\/(.*)$/.exec(address.startsWith(SCOPE) ? address.slice(SCOPE.length) : '') ?? [];
@@ -86,23 +85,4 @@ async function findPlayer(key) {
   const player = windows.find(({ url }) => url.split('#')[0] === `${PLAYER}?${key}`);
   players.set(key, player);
   return player;
-}
-
-async function keepPlayer() {
-  const answer = await fetch(PLAYER, { cache: 'no-cache' });
-  if (answer.ok) {
-    await (await caches.open('player')).put(PLAYER, answer);
-  }
-}
-
-/** The kept one at once, so that packages open without a network; the next time it is the newest. */
-async function servePlayer() {
-  const kept = await caches.match(PLAYER, { cacheName: 'player' });
-  const renewed = keepPlayer();
-  if (kept) {
-    renewed.catch(() => undefined);
-    return kept;
-  }
-  await renewed;
-  return caches.match(PLAYER, { cacheName: 'player' });
 }

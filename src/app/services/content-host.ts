@@ -204,6 +204,9 @@ export class CoreContentPlayer {
         this.tell('loaded');
         break;
       case 'failed':
+        if (this.isReady) {
+          return; // Packages can say so too, and it would keep all others from opening.
+        }
         this.logger.error('A package could not be opened', error);
         this.tell('failed', error);
         break;

@@ -31,6 +31,8 @@ describe('addresses of site files', () => {
       'https://other.example',
       `${S}/../~mallory`,
       `${S}/%2e%2E/~mallory`,
+      `${S}/pluginfile.php/1/..%2f..%2f~mallory`,
+      `${S}/pluginfile.php/1/x%5C%2e./~mallory`,
       `${S}/..\\~mallory`,
       `${S}/\t../~mallory`,
       `${S}/pluginfile.php/../../~mallory`,

@@ -32,7 +32,7 @@ export function makeModel(
       let isWritten = true;
       try {
         if (mode === MODE_NORMAL) {
-          localStorage.setItem(id, JSON.stringify(tracks));
+          write(id, JSON.stringify(tracks));
         }
       } catch {
         // No room. The app gets it all the same, but the SCO must not count on it.
@@ -45,6 +45,18 @@ export function makeModel(
   // The app knows that the contents have changed when it gets a save.
   const events = { trigger: (event: string) => event !== UPDATE_TOC_EVENT && send({ event }) };
   return new AddonModScormDataModel12(events, store, '', scorm, scoId, attempt, userData, mode, offline);
+}
+
+/** Packages share the room, and one may have filled it: what learners have done comes first. */
+function write(id: string, text: string): void {
+  try {
+    localStorage.setItem(id, text);
+  } catch {
+    Object.keys(localStorage)
+      .filter((other) => !other.startsWith(JOURNAL))
+      .forEach((other) => localStorage.removeItem(other));
+    localStorage.setItem(id, text);
+  }
 }
 
 /** What a page that was killed has left, in the order in which it was saved. */

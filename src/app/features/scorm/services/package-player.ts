@@ -22,6 +22,8 @@ const PAGE = '~sco.html';
 const END_TIME_LIMIT = 3000;
 /** More than the standard allows for any element. */
 const MOST_CHARACTERS = 100_000;
+/** Of all that one SCO saves while it is played. Honest ones stay far below it. */
+const MOST_IN_SESSION = 20_000_000;
 
 const EVENTS = [LAUNCH_NEXT_SCO_EVENT, LAUNCH_PREV_SCO_EVENT, GO_OFFLINE_EVENT];
 
@@ -122,6 +124,8 @@ class ScoSession {
   private port?: MessagePort;
   private storing: Promise<unknown> = Promise.resolve();
   private hasFailed = false;
+  /** Characters that the SCO has saved. */
+  private received = 0;
   private free?: () => void;
   private readonly ended = Promise.withResolvers<void>();
 
@@ -201,7 +205,13 @@ class ScoSession {
       // What was saved before may open the part to which it leads.
       this.storing = this.storing.then(() => this.trigger(event));
     } else if (typeof save === 'string' && save.startsWith(`scorm/${this.id}/`)) {
-      this.storing = this.storing.then(() => this.store(save, readTracks(tracks)));
+      const list = readTracks(tracks);
+      this.received += list.reduce((sum, { element, value }) => sum + element.length + String(value).length, 0);
+      if (this.received > MOST_IN_SESSION) {
+        logger.warn('A SCO saves more than anybody needs');
+        return;
+      }
+      this.storing = this.storing.then(() => this.store(save, list));
     }
   }
 
@@ -239,7 +249,8 @@ function isTrack(track: unknown): track is AddonModScormTrack {
   return (
     typeof element === 'string' &&
     /^cmi\.[\w.]{1,200}$/.test(element) &&
-    (typeof value === 'number' || (typeof value === 'string' && value.length <= MOST_CHARACTERS))
+    ((typeof value === 'number' && Number.isFinite(value)) ||
+      (typeof value === 'string' && value.length <= MOST_CHARACTERS))
   );
 }
 
