@@ -55,7 +55,12 @@ export function setUpClient(...providers: ClientProviders): void {
     // All tests share one page: what an earlier client left open would be taken for this one's.
     document.querySelectorAll(OVERLAYS).forEach((overlay) => overlay.remove());
     EventsOfTests.forget();
-    Object.assign(siteHandlers, { siteId: undefined, byRegistry: {}, known: undefined } satisfies typeof siteHandlers);
+    Object.assign(siteHandlers, {
+      siteId: undefined,
+      byRegistry: {},
+      known: undefined,
+      tryAgain: undefined,
+    } satisfies typeof siteHandlers);
     // An app on a device replaces it.
     window.open = openWindow;
     SQLiteDBMock.folder = `client-${++clients}/`;

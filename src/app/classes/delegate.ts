@@ -22,6 +22,8 @@ export const siteHandlers: {
   siteId?: string;
   byRegistry: Readonly<Record<string, readonly CoreDelegateHandler[]>>;
   known?: Promise<unknown>;
+  /** Asks for them again. Only there while the site has failed to tell. */
+  tryAgain?: () => void;
 } = { byRegistry: {} };
 
 /**
@@ -109,6 +111,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
 
   /** Completes when also those of the site's plugins are known. */
   async allHandlersKnown(): Promise<void> {
+    siteHandlers.tryAgain?.();
     await Promise.all([this.handlersInitPromise, siteHandlers.known]);
     await this.latestUpdate;
   }

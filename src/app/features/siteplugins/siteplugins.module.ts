@@ -1,11 +1,16 @@
 import { NgModule, inject } from '@angular/core';
 import type { UrlMatcher } from '@angular/router';
+import { first } from 'rxjs';
 import { siteHandlers } from '@/classes/delegate';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreNavigatorProvider } from '@/services/navigator';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { Network } from '@/singletons/platform';
+
+/** Milliseconds in which nobody asks again what a site couldn't tell. */
+const PAUSE = 30_000;
 
 const page = () => import('./pages/plugin/plugin').then((m) => m.CoreSitePluginsPluginPage);
 
@@ -43,10 +48,28 @@ export class CoreSitePluginsModule {
 }
 
 async function loadPlugins(): Promise<void> {
-  if (CoreSites.instance.getCurrentSite()?.wsAvailable('tool_mobile_get_content')) {
-    await import('./services/site-plugins')
-      .then((m) => m.CoreSitePlugins.instance.load())
-      // Without them the app is as it is for other sites.
-      .catch(() => undefined);
+  siteHandlers.tryAgain = undefined;
+  const site = CoreSites.instance.getCurrentSite();
+  if (!site?.wsAvailable('tool_mobile_get_content')) {
+    return;
+  }
+  try {
+    const { CoreSitePlugins } = await import('./services/site-plugins');
+    await CoreSitePlugins.instance.load();
+  } catch {
+    // Until the site can tell, the app is as it is for other sites.
+    const failedAt = Date.now();
+    const askAgain = (): void => {
+      if (siteHandlers.tryAgain === tryAgain && site === CoreSites.instance.getCurrentSite()) {
+        siteHandlers.known = loadPlugins();
+      }
+    };
+    const tryAgain = (): void => {
+      if (Date.now() - failedAt > PAUSE) {
+        askAgain();
+      }
+    };
+    siteHandlers.tryAgain = tryAgain;
+    Network.instance.onChange().pipe(first()).subscribe(askAgain);
   }
 }

@@ -12,7 +12,8 @@ import { CoreCourseModules } from '@/core/courses/services/module-delegate';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { leaveGuard } from '@/guards/leave';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreApp, CoreNavigator } from '@/singletons/companions';
+import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -109,6 +110,23 @@ describe('plugins of a site', () => {
     CoreApp.instance.setForceOffline(true);
     await openPages(`/home/course/${LOG_BOOK}`);
     await expect.element(page.getByRole('link', { name: 'To the island' })).toBeVisible();
+  });
+
+  it('are there as soon as the site can tell, and from then on at once', async () => {
+    const isKnown = async (): Promise<boolean> => !!(await CoreCourseModules.instance.findHandler('boat'));
+    const list = 'tool_mobile_get_plugins_supporting_mobile';
+    const demo = demoSite();
+    await demo.control({ faults: [{ kind: 'refuse', function: list, times: 3 }] });
+    await signIn(demo);
+    expect(await isKnown()).toBe(false);
+    await demo.control({ clearFaults: true });
+    window.dispatchEvent(new Event('online'));
+    await eventually(async () => expect(await isKnown()).toBe(true));
+
+    await demo.control({ faults: [{ kind: 'silence', times: 0 }] });
+    const site = CoreSites.instance.getCurrentSite()!;
+    CoreEvents.trigger(CoreEvents.LOGIN, {}, site.getId());
+    await eventually(async () => expect(await isKnown()).toBe(true));
   });
 
   it.each([

@@ -3,7 +3,8 @@ import { CoreDelegateHandler, siteHandlers } from '@/classes/delegate';
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteRequestPreSets } from '@/classes/site/types';
 import { CoreFilepool } from '@/services/filepool';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
@@ -39,6 +40,11 @@ export interface CoreSitePluginsServed extends CoreSitePluginsHandlerRecord {
   initResult?: CoreSitePluginsContent;
 }
 
+interface PluginsOfSite {
+  enabled: readonly CoreSitePluginsPlugin[];
+  served: readonly CoreSitePluginsServed[];
+}
+
 /** The screens that the plugins of a site bring: which there are, and what the site says is on them. */
 @Injectable({ providedIn: 'root' })
 export class CoreSitePluginsProvider {
@@ -50,22 +56,45 @@ export class CoreSitePluginsProvider {
     CoreEvents.on(CoreEvents.LOGOUT, () => this.clear());
   }
 
-  /** Finds out what the plugins of the current site add, and tells the registries. */
+  /**
+   * Finds out what the plugins of the current site add, and tells the registries: at once what the device knows of them,
+   * later what has changed.
+   */
   async load(): Promise<void> {
     this.clear();
     const site = CoreSites.instance.getCurrentSite();
     if (!site) {
       return;
     }
+    const known = await ignoreErrors(this.readPlugins(site, { readingStrategy: ReadingStrategy.OnlyCache }));
+    await this.add(known ?? (await this.readPlugins(site)), site);
+    if (known) {
+      void ignoreErrors(this.follow(known, site));
+    }
+  }
+
+  private async follow(known: PluginsOfSite, site: CoreSite): Promise<void> {
+    const current = await this.readPlugins(site);
+    if (JSON.stringify(current) !== JSON.stringify(known) && site.getId() === CoreSites.instance.getCurrentSiteId()) {
+      this.clear();
+      await this.add(current, site);
+    }
+  }
+
+  private async readPlugins(site: CoreSite, options: CoreReadOptions = {}): Promise<PluginsOfSite> {
     const { plugins } = await site.read<{ plugins: SitePluginRecord[] }>(
       'tool_mobile_get_plugins_supporting_mobile',
       {},
-      { ...AT_THE_START, cacheKey: LIST_CACHE_KEY },
+      { ...AT_THE_START, cacheKey: LIST_CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
     );
     const enabled = plugins
       .map(toPlugin)
       .filter(({ component, addon }) => !site.isFeatureDisabled(`sitePlugin_${component}_${addon}`));
-    const served = (await Promise.all(enabled.map((plugin) => this.prepare(plugin, site)))).flat();
+    const served = (await Promise.all(enabled.map((plugin) => this.prepare(plugin, site, options)))).flat();
+    return { enabled, served };
+  }
+
+  private async add({ enabled, served }: PluginsOfSite, site: CoreSite): Promise<void> {
     const made = await Promise.all(served.map(async (one) => ({ one, handlers: await makeHandler(one) })));
     if (site.getId() !== CoreSites.instance.getCurrentSiteId()) {
       return;
@@ -185,12 +214,21 @@ export class CoreSitePluginsProvider {
     removeStyles();
   }
 
-  private async prepare(plugin: CoreSitePluginsPlugin, site: CoreSite): Promise<CoreSitePluginsServed[]> {
+  private async prepare(
+    plugin: CoreSitePluginsPlugin,
+    site: CoreSite,
+    options: CoreReadOptions,
+  ): Promise<CoreSitePluginsServed[]> {
     const { component, addon } = plugin;
     const prepared = Object.entries(plugin.handlers).map(async ([name, handler]) => {
       try {
         const initResult = handler.init
-          ? await this.getContent(component, handler.init, {}, { siteId: site.getId(), preSets: AT_THE_START })
+          ? await this.getContent(
+              component,
+              handler.init,
+              {},
+              { ...options, siteId: site.getId(), preSets: AT_THE_START },
+            )
           : undefined;
         const served: CoreSitePluginsServed = {
           ...handler,
