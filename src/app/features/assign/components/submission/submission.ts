@@ -174,7 +174,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfGrade(feedback);
       const gradedWork = versionOfSubmission(userSubmission);
       const outcomes = [...(pending?.data.outcomes ?? []), ...grading.form.changedOutcomes()];
-      const place = { userId, courseId: this.courseId(), cmId: assign.cmid };
+      const place = { userId, courseId: assign.course, cmId: assign.cmid };
       const change = { ...place, form, outcomes, basedOn, gradedWork };
       // Leaving costs nothing any more, should the session end now for example.
       await AddonModAssignSync.instance.saveGrade(assign.id, change, () => (this.isStored = true));
