@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { page, userEvent } from 'vitest/browser';
 import type { CoreSite } from '@/classes/site';
+import type { CoreBlockHandler } from '@/core/block/services/block-delegate';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourseSectionPage } from '@/core/courses/pages/section/section';
 import { CoreCourse } from '@/core/courses/services/course';
@@ -9,6 +10,9 @@ import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { initCoreCourseDB } from '@/core/courses/services/course-status';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModules } from '@/core/courses/services/module-delegate';
+import type { CoreCourseOptionsHandler } from '@/core/courses/services/options-delegate';
+import type { CoreCourseRecord } from '@/core/courses/services/records';
+import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-delegate';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { leaveGuard } from '@/guards/leave';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -21,6 +25,7 @@ import { openPage, openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreSitePluginsModuleIndexComponent } from './components/module-index/module-index';
 import { CoreSitePluginsPluginContentComponent } from './components/plugin-content/plugin-content';
+import { makeHandler } from './handlers/make-handler';
 import { CoreSitePluginsPluginPage } from './pages/plugin/plugin';
 import { getPermission } from './services/permission';
 import { CoreSitePlugins } from './services/site-plugins';
@@ -186,6 +191,50 @@ describe('plugins of a site', () => {
     fleet['isCounting'] = false;
     await CoreNavigator.instance.back();
     await eventually(() => expect(openPage(fixture)).not.toBeInstanceOf(CoreSitePluginsPluginPage));
+  });
+
+  it('lead from one page to the next, though both have the same title', async () => {
+    await start();
+    await CoreCourseModules.instance.allHandlersKnown();
+    const fixture = await openPages(FLEET);
+    const live = () => openPage<CoreSitePluginsPluginPage>(fixture).content()?.compileComponent()?.componentInstance;
+    for (const boat of ['Petrel', 'Kittiwake']) {
+      await eventually(() => expect(live()).toBeDefined());
+      const { openContent } = live() as unknown as { openContent(title: string, args: object): void };
+      const before = openPage(fixture);
+      openContent('A boat', { boat });
+      await eventually(() => expect(openPage(fixture)).not.toBe(before));
+    }
+  });
+
+  it.each([
+    [{}, [true, true, true]],
+    [{ users: [3] }, [true, true, true]],
+    [{ users: [4] }, [false, false, false]],
+    [{ courses: [COURSE] }, [true, true, true]],
+    [{ courses: [2] }, [true, false, false]],
+  ])('are there only for those whom they want: %j', async (restrict, expected) => {
+    await start();
+    const make = async <Handler>(delegate: string): Promise<Handler> => {
+      const served = {
+        delegate,
+        name: 'a',
+        component: 'local_a',
+        servedType: 'a',
+        title: 'A',
+        initResult: { restrict },
+      };
+      return (await makeHandler(served as never))[0].handler as Handler;
+    };
+    const menu = await make<CoreMainMenuHandler>('CoreMainMenuDelegate');
+    const tab = await make<CoreCourseOptionsHandler>('CoreCourseOptionsDelegate');
+    const block = await make<CoreBlockHandler>('CoreBlockDelegate');
+    const course = { id: COURSE } as CoreCourseRecord;
+    expect([
+      await menu.isEnabled(),
+      (await tab.isEnabled()) && (await tab.isEnabledForCourse?.(course)),
+      (await block.isEnabled()) && !!(await block.getDisplayData({ name: 'a' }, 'course', COURSE)),
+    ]).toEqual(expected);
   });
 
   it('ask whether they may run once for all that is on a screen', async () => {

@@ -6,12 +6,12 @@ import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator } from '@/singletons/companions';
 import type { CoreCourseBlock } from '../services/block-delegate';
 
-/** A block that is only its title; a tap opens a page. */
+/** A block that is only its title; a tap opens its page, if it has one. */
 @Component({
   selector: 'core-block-only-title',
   imports: [IonItem, IonLabel, TranslatePipe],
   template: `
-    <ion-item button detail (click)="gotoBlock($event)">
+    <ion-item [button]="!!link()" [detail]="!!link()" (click)="gotoBlock($event)">
       <ion-label class="ion-text-wrap"
         ><h2>{{ title() | translate }}</h2></ion-label
       >

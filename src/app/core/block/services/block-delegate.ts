@@ -11,7 +11,7 @@ export interface CoreCourseBlock {
   visible?: boolean;
   instanceid?: number;
   /** What the site itself draws in it; HTML. */
-  contents?: { content?: string; footer?: string };
+  contents?: { title?: string; content?: string; footer?: string };
   /** Settings of this one block. Their values are JSON. */
   configs?: { name: string; value: string }[];
 }
@@ -23,12 +23,13 @@ export interface CoreBlockHandler extends CoreDelegateHandler {
   /**
    * @param contextLevel Where the block stands: "user" on the dashboard, else "course".
    * @param instanceId The user or the course.
+   * @returns Nothing where the block isn't shown.
    */
   getDisplayData(
     block: CoreCourseBlock,
     contextLevel: string,
     instanceId: number,
-  ): CoreBlockHandlerData | Promise<CoreBlockHandlerData>;
+  ): CoreBlockHandlerData | undefined | Promise<CoreBlockHandlerData | undefined>;
 }
 
 export interface CoreBlockHandlerData {
@@ -60,13 +61,23 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
     super('CoreBlockDelegate', true);
   }
 
-  /** Nothing for a type that no enabled handler serves. */
+  /** Nothing for a type that no enabled handler serves, unless the site has sent what is in the block. */
   async getBlockDisplayData(
     block: CoreCourseBlock,
     contextLevel: string,
     instanceId: number,
   ): Promise<CoreBlockHandlerData | undefined> {
-    return (await this.findHandler(block.name))?.getDisplayData(block, contextLevel, instanceId);
+    const handler = await this.findHandler(block.name);
+    if (handler) {
+      return handler.getDisplayData(block, contextLevel, instanceId);
+    }
+    const { title = '', content, footer } = block.contents ?? {};
+    // One that is switched off stays so.
+    if (this.hasHandler(block.name) || !(content || footer)) {
+      return undefined;
+    }
+    const { CoreBlockPreRenderedComponent } = await import('../components/pre-rendered');
+    return { title, class: `core-block-${block.name}`, component: CoreBlockPreRenderedComponent };
   }
 }
 

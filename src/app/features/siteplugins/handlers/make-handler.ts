@@ -11,8 +11,9 @@ import type { CoreUserProfileFieldHandler } from '@/core/profile-fields';
 import type { CoreQuestionBehaviourHandler, CoreQuestionHandler } from '@/features/question';
 import type { AddonModQuizAccessRuleHandler } from '@/features/quiz';
 import type { AddonWorkshopAssessmentStrategyHandler } from '@/features/workshop';
-import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreSites } from '@/singletons/companions';
 import { askedFields } from '../services/asked-fields';
+import { openPluginPage } from '../services/open-page';
 import type { CoreSitePluginsServed } from '../services/site-plugins';
 
 /** A handler, and the name of the registry that it is for. */
@@ -20,8 +21,6 @@ export interface RegistryHandler {
   registry: string;
   handler: CoreDelegateHandler;
 }
-
-const always = { isEnabled: () => true };
 
 /** Parts inside the app's own screens are only there when the plugin's code may run: else those screens do without. */
 const whenAllowed = {
@@ -32,27 +31,42 @@ const whenAllowed = {
   },
 };
 
+interface Viewed {
+  /** Whose profile it is; the signed-in user when absent. */
+  userId?: number;
+  courseId?: number;
+}
+
+/** Whether a plugin wants to be there. Its `init` may name the only people and courses that it is for. */
+function isOffered({ initResult }: CoreSitePluginsServed, { userId, courseId }: Viewed = {}): boolean {
+  const { users, courses } = initResult?.restrict ?? {};
+  return isFor(users, userId ?? CoreSites.instance.getCurrentSiteUserId()) && (!courseId || isFor(courses, courseId));
+}
+
+/** For screens that stand where a plugin wants them. */
+const whenOffered = (served: CoreSitePluginsServed) => ({ isEnabled: () => isOffered(served) });
+
 type Make = (served: CoreSitePluginsServed) => CoreDelegateHandler | Promise<CoreDelegateHandler>;
 
 /** Screens of their own, by the names of the registries, as sites say them. */
 const screens: Readonly<Record<string, Make>> = {
-  CoreMainMenuDelegate: ({ name, priority, title, displaydata }): CoreMainMenuHandler => ({
-    ...always,
-    name,
-    priority,
+  CoreMainMenuDelegate: (served): CoreMainMenuHandler => ({
+    ...whenOffered(served),
+    name: served.name,
+    priority: served.priority,
     getDisplayData: () => ({
-      title,
-      icon: displaydata?.icon ?? 'extension-puzzle',
-      class: displaydata?.class ?? '',
-      page: name,
+      title: served.title,
+      icon: served.displaydata?.icon ?? 'extension-puzzle',
+      class: served.displaydata?.class ?? '',
+      page: served.name,
     }),
   }),
 
   CoreCourseOptionsDelegate: (served): CoreCourseOptionsHandler => ({
-    ...always,
+    ...whenOffered(served),
     name: served.name,
     priority: served.priority,
-    isEnabledForCourse: ({ id }) => isFor(served.initResult?.restrict.courses, id),
+    isEnabledForCourse: ({ id: courseId }) => isOffered(served, { courseId }),
     getDisplayData: async ({ id }) => ({
       title: served.title,
       class: served.displaydata?.class,
@@ -62,19 +76,14 @@ const screens: Readonly<Record<string, Make>> = {
   }),
 
   CoreUserDelegate: (served): CoreUserProfileHandler => ({
-    ...always,
+    isEnabled: () => true,
     name: served.name,
     priority: served.priority,
     group: served.type === 'communication' || served.type === 'action' ? served.type : 'newpage',
-    appliesTo: async (user, courseId) => {
-      const { restrict } = served.initResult ?? {};
-      return (
-        (!served.restricttocurrentuser || user.id === CoreSites.instance.getCurrentSiteUserId()) &&
-        (!served.restricttoenrolledcourses || !courseId || (await isOwnCourse(courseId))) &&
-        isFor(restrict?.users, user.id) &&
-        (!courseId || isFor(restrict?.courses, courseId))
-      );
-    },
+    appliesTo: async (user, courseId) =>
+      (!served.restricttocurrentuser || user.id === CoreSites.instance.getCurrentSiteUserId()) &&
+      (!served.restricttoenrolledcourses || !courseId || (await isOwnCourse(courseId))) &&
+      isOffered(served, { userId: user.id, courseId }),
     getDisplayData: () => ({
       title: served.title,
       icon: served.displaydata?.icon ?? 'extension-puzzle',
@@ -84,7 +93,7 @@ const screens: Readonly<Record<string, Make>> = {
         event.stopPropagation();
         const { component, method, initResult, title, ptrenabled } = served;
         const args = { courseid: courseId, userid: user.id };
-        void CoreNavigator.instance.push('CoreSitePluginsPluginPage', {
+        openPluginPage({
           ...{ component, method, title, initResult, args },
           ptrEnabled: ptrenabled,
         });
@@ -93,7 +102,7 @@ const screens: Readonly<Record<string, Make>> = {
   }),
 
   CoreCourseModuleDelegate: ({ name, servedType, displaydata }): CoreCourseModuleHandler => ({
-    ...always,
+    isEnabled: () => true,
     name,
     modName: servedType,
     page: 'CoreSitePluginsModuleIndexPage',
@@ -106,7 +115,7 @@ const screens: Readonly<Record<string, Make>> = {
   }),
 
   CoreCourseFormatDelegate: ({ name, servedType, component, method }): CoreCourseFormatHandler => ({
-    ...always,
+    isEnabled: () => true,
     name,
     format: servedType,
     getParts: async () =>
@@ -124,17 +133,22 @@ const screens: Readonly<Record<string, Make>> = {
   }),
 
   CoreBlockDelegate: (served): CoreBlockHandler => ({
-    ...always,
+    ...whenOffered(served),
     name: served.name,
     blockName: served.servedType,
-    getDisplayData: async () => ({
-      title: served.title,
-      class: served.displaydata?.class ?? '',
-      component: served.method
-        ? (await import('../components/block')).CoreSitePluginsBlockComponent
-        : (await import('@/core/block/components/only-title')).CoreBlockOnlyTitleComponent,
-      componentData: { served },
-    }),
+    getDisplayData: async (_block, contextLevel, instanceId) => {
+      if (contextLevel === 'course' && !isOffered(served, { courseId: instanceId })) {
+        return undefined;
+      }
+      return {
+        title: served.title,
+        class: served.displaydata?.class ?? '',
+        component: served.method
+          ? (await import('../components/block')).CoreSitePluginsBlockComponent
+          : (await import('@/core/block/components/only-title')).CoreBlockOnlyTitleComponent,
+        componentData: { served },
+      };
+    },
   }),
 };
 
@@ -224,7 +238,7 @@ export async function makeHandler(served: CoreSitePluginsServed): Promise<Regist
 
 function makeDownload(served: CoreSitePluginsServed): CoreCourseModulePrefetchHandler {
   return {
-    ...always,
+    isEnabled: () => true,
     name: served.name,
     modName: served.servedType,
     component: served.component,

@@ -61,7 +61,6 @@ export class CoreSitePluginsProvider {
    * later what has changed.
    */
   async load(): Promise<void> {
-    this.clear();
     const site = CoreSites.instance.getCurrentSite();
     if (!site) {
       return;
@@ -75,8 +74,7 @@ export class CoreSitePluginsProvider {
 
   private async follow(known: PluginsOfSite, site: CoreSite): Promise<void> {
     const current = await this.readPlugins(site);
-    if (JSON.stringify(current) !== JSON.stringify(known) && site.getId() === CoreSites.instance.getCurrentSiteId()) {
-      this.clear();
+    if (JSON.stringify(current) !== JSON.stringify(known)) {
       await this.add(current, site);
     }
   }
@@ -95,26 +93,32 @@ export class CoreSitePluginsProvider {
   }
 
   private async add({ enabled, served }: PluginsOfSite, site: CoreSite): Promise<void> {
-    const made = await Promise.all(served.map(async (one) => ({ one, handlers: await makeHandler(one) })));
+    const [made, permission] = await Promise.all([Promise.all(served.map(makeHandler)), getPermission(site)]);
     if (site.getId() !== CoreSites.instance.getCurrentSiteId()) {
       return;
     }
 
+    // All in one go: screens of plugins that are open use what stands here.
+    this.clear();
     this.served = served;
     enabled.forEach((plugin) => addTexts(plugin));
     const byRegistry: Record<string, CoreDelegateHandler[]> = {};
-    for (const { registry, handler } of made.flatMap(({ handlers }) => handlers)) {
+    for (const { registry, handler } of made.flat()) {
       (byRegistry[registry] ??= []).push(handler);
     }
     Object.assign(siteHandlers, { siteId: site.getId(), byRegistry });
-    await this.begin(site);
+    if (permission === 'allowed') {
+      this.begin(site);
+    }
     CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, site.getId());
   }
 
   /** The user has said whether plugins may run. Their parts of the app's own screens come and go with that. */
   async answer(site: CoreSite, answer: 'allowed' | 'declined'): Promise<void> {
     await storeAnswer(site, answer);
-    await this.begin(site);
+    if ((await getPermission(site)) === 'allowed' && site.getId() === CoreSites.instance.getCurrentSiteId()) {
+      this.begin(site);
+    }
     CoreEvents.trigger(CoreEvents.SITE_PLUGINS_LOADED, {}, site.getId());
   }
 
@@ -158,12 +162,10 @@ export class CoreSitePluginsProvider {
   }
 
   /** What reaches beyond a plugin's own screens needs the same permission as they do. */
-  private async begin(site: CoreSite): Promise<void> {
-    if ((await getPermission(site)) === 'allowed' && site.getId() === CoreSites.instance.getCurrentSiteId()) {
-      this.served.forEach((one) => this.initialise(one));
-      void this.addStyles(site);
-      void this.keepParts(site);
-    }
+  private begin(site: CoreSite): void {
+    this.served.forEach((one) => this.initialise(one));
+    void this.addStyles(site);
+    void this.keepParts(site);
   }
 
   /** The app's own screens work without a network: their parts are on the device before anybody has opened them. */

@@ -19,8 +19,9 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreLinkDirective } from '@/directives/link';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { openPluginPage } from '../../services/open-page';
 import { CoreSitePluginsPermission, getPermission } from '../../services/permission';
 import type { CoreSitePluginsContent } from '../../services/plugin-records';
 import { CoreSitePlugins } from '../../services/site-plugins';
@@ -194,7 +195,7 @@ export class CoreSitePluginsPluginContentComponent {
   }
 
   private openContent(title: string, args: Arguments, component = this.component(), method = this.method()): void {
-    void CoreNavigator.instance.push('CoreSitePluginsPluginPage', {
+    openPluginPage({
       ...{ title, component, method },
       args: { ...this.args(), ...args },
       initResult: this.initResult(),
