@@ -1,6 +1,8 @@
 import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourses } from '@/core/courses/services/courses';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -78,6 +80,20 @@ describe('a choice', () => {
     await answerAlert('OK');
     await expect.element(page.getByText("You can't see the results at the moment.")).toBeVisible();
     await expect.element(option('The blue boat')).toHaveAttribute('aria-checked', 'false');
+  });
+
+  it('is there without a network once it was downloaded', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    await CoreCourses.instance.getUserCourses();
+    const sections = await CoreCourse.instance.getSections(COURSE);
+    const module = sections.flatMap(({ modules }) => modules).find(({ id }) => id === PICNIC)!;
+    await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    CoreApp.instance.setForceOffline(true);
+    await openPages(`/home/choice/${PICNIC}`);
+    await expect.element(page.getByRole('checkbox', { name: 'Fruit' })).toBeVisible();
+    await expect.element(page.getByText('Number of responses: 3 (75.0%)')).toBeVisible();
   });
 
   it('takes several answers where it may', async () => {

@@ -1,4 +1,6 @@
 import { setUpClient, withFeatures } from '@testing/client';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp } from '@/singletons/companions';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -95,8 +97,8 @@ describe('a feedback', () => {
       demo = demoSite();
       await signIn(demo);
       feedbackId = (await AddonModFeedback.instance.getFeedbackByModule(COURSE, TRIP)).id;
-      // As a download does.
-      await AddonModFeedback.instance.getItems(feedbackId, options);
+      const module = await CoreCourse.instance.getModule(TRIP, COURSE);
+      await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
     });
 
     async function show(page: number): Promise<AddonModFeedbackFormItem[]> {

@@ -199,8 +199,11 @@ export class AddonModFeedbackFormPage implements OnInit {
       this.hasNextPage.set(true);
       this.items.set([]);
       this.shown = this.getAnswers();
-      // Some show what the others said only to who has answered.
-      const access = await ignoreErrors(AddonModFeedback.instance.getAccessRights(feedback.id, this.getOptions()));
+      // Some show what the others said only to who has answered. And another response begins empty, also offline.
+      const [access] = await Promise.all([
+        ignoreErrors(AddonModFeedback.instance.getAccessRights(feedback.id, this.getOptions())),
+        AddonModFeedback.instance.getAnswers(feedback.id, this.getOptions()),
+      ]);
       this.access.update((before) => access ?? before);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
