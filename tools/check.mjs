@@ -1,4 +1,4 @@
-// Format, lint and types, side by side. Exits with 1 when any of them finds something.
+// Format, lint, types and texts, side by side. Exits with 1 when any of them finds something.
 import { spawn } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 
@@ -19,6 +19,7 @@ const checks = {
   'types of the app': ['@angular/compiler-cli/bundles/src/bin/ngc.js', '-p', 'tsconfig.spec.json', '--noEmit'],
   'types of the workers': ['typescript/bin/tsc', '-p', 'tsconfig.worker.json', '--noEmit'],
   'types of the tools': ['typescript/bin/tsc', '-p', 'tsconfig.node.json'],
+  'texts of all languages': ['../tools/texts.mjs'],
 };
 
 function run(name, [script, ...args]) {
@@ -30,7 +31,7 @@ function run(name, [script, ...args]) {
     child.stderr.on('data', (data) => (output += data));
     child.on('close', (code) => {
       const seconds = ((Date.now() - started) / 1000).toFixed(1);
-      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)${code === 0 ? '' : `\n${output}`}`);
+      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)${output && `\n${output.trimEnd()}`}`);
       resolve(code === 0);
     });
   });
