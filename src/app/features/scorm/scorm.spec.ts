@@ -190,6 +190,20 @@ describe('SCORM packages', () => {
     expect(second[jackets].userdata['cmi.core.lesson_location']).toBe('2');
   });
 
+  it('sends a new attempt after one that was left halfway, where the teacher wants a new one each time', async () => {
+    await demo.control({ activity: { id: SAFETY, settings: { forcenewattempt: 2 } } });
+    await AddonModScorm.instance.invalidateScorms(COURSE);
+    scorm = await AddonModScorm.instance.getScorm(COURSE, SAFETY);
+    for (const attempt of [1, 2]) {
+      const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
+      const plan = AddonModScormHelper.instance.determineAttemptAndMode(scorm, counts, true, MODE_NORMAL, false);
+      expect(plan).toMatchObject({ attempt, isNew: true });
+      await AddonModScormOffline.instance.startAttempt(place(attempt));
+      await save(attempt, 'JACKETS', { 'cmi.core.lesson_status': 'incomplete' });
+      expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: true, warnings: [] });
+    }
+  });
+
   it('what was finished elsewhere meanwhile stays finished', async () => {
     const site = await CoreSites.instance.getSite();
     await save(1, 'JACKETS', { 'cmi.core.lesson_status': 'incomplete', 'cmi.core.lesson_location': '1' });
@@ -206,8 +220,23 @@ describe('SCORM packages', () => {
     await demo.control({ faults: [{ kind: 'error', function: 'mod_scorm_insert_scorm_tracks', error: refusal }] });
     await save(1, 'JACKETS', { 'cmi.comments': 'hello' });
     expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: false, warnings: ['Closed.'] });
+    // What follows waits behind it, and the reason goes on to show.
+    await save(1, 'JACKETS', { 'cmi.comments': 'hello again' });
+    await AddonModScormSync.instance.syncAll();
     expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([1]);
-    expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toEqual([]);
+    expect(await AddonModScormSync.instance.getSyncWarnings(scorm.id)).toEqual(['Closed.']);
+    expect(await AddonModScormSync.instance.syncNow(scorm.id)).toEqual({ updated: true, warnings: [] });
+  });
+
+  it('a fault of the site passes: its reason shows, and the work is sent again by itself', async () => {
+    const error = { errorcode: 'dmlwriteexception', message: 'Error writing to database' };
+    await demo.control({ faults: [{ kind: 'error', function: 'mod_scorm_insert_scorm_tracks', error }] });
+    await save(1, 'JACKETS', { 'cmi.comments': 'hello' });
+    await AddonModScormSync.instance.syncAll();
+    expect(await AddonModScormSync.instance.getSyncWarnings(scorm.id)).toEqual([error.message]);
+    await AddonModScormSync.instance.syncAll();
+    expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
+    expect(await AddonModScormSync.instance.getSyncWarnings(scorm.id)).toEqual([]);
   });
 
   it('what was done in a part that is gone from the package does not hold up the rest', async () => {

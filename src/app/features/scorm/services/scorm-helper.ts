@@ -69,6 +69,11 @@ export class AddonModScormHelperProvider {
     return maxattempt ? Math.max(0, maxattempt - last) + Number(incomplete && last <= maxattempt) : Infinity;
   }
 
+  /** Whether another attempt can follow the last one: the player begins it by this, and the site gets it by this. */
+  mayBegin({ maxattempt, forcenewattempt }: AddonModScormRecord, last: number, incomplete: boolean): boolean {
+    return (!maxattempt || last < maxattempt) && (!incomplete || forcenewattempt === 2);
+  }
+
   /**
    * @param incomplete Whether the last attempt isn't finished.
    * @param newAttempt Whether the learner wants to begin anew.
@@ -87,10 +92,8 @@ export class AddonModScormHelperProvider {
     if (!last) {
       return { attempt: 1, mode, isNew: true };
     }
-    const force = scorm.forcenewattempt ?? 0;
-    // One that isn't finished goes on, also when its page is loaded again.
-    const begins = force === 2 || (!incomplete && (newAttempt || force === 1));
-    if (mode === MODE_NORMAL && begins && (!scorm.maxattempt || last < scorm.maxattempt)) {
+    const isWanted = newAttempt || !!scorm.forcenewattempt;
+    if (mode === MODE_NORMAL && isWanted && this.mayBegin(scorm, last, incomplete)) {
       return { attempt: last + 1, mode, isNew: true };
     }
     // What is finished can only be looked at: playing it again would change its result.

@@ -4,12 +4,13 @@ import { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
 import { translatedError } from '@/classes/translated-error';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { isDatabaseFault, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { collectSaves } from './package-player';
 import { AddonModScorm, AddonModScormProvider } from './scorm';
+import { AddonModScormHelper } from './scorm-helper';
 import { AddonModScormEntry, AddonModScormOffline, AddonModScormPlace } from './scorm-offline';
 import { isFinished } from './toc';
 
@@ -33,6 +34,13 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     if (warnings.length) {
       throw new Error(warnings[0]);
     }
+  }
+
+  /** With the reasons for which the site refused something, for as long as that waits. */
+  override async getSyncWarnings(item: string | number, siteId?: string): Promise<string[]> {
+    const entries = await AddonModScormOffline.instance.outbox.list(item, siteId);
+    const reasons = entries.flatMap(({ refusal }) => refusal ?? []);
+    return [...new Set([...(await super.getSyncWarnings(item, siteId)), ...reasons])];
   }
 
   protected override getWaitingItems(siteId: string): Promise<string[]> {
@@ -196,15 +204,18 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     if (number !== attempt) {
       await AddonModScormOffline.instance.renumber(scorm.id, attempt, number, siteId);
     }
-    if (number > 1 && number > online) {
-      const isOpen = await AddonModScorm.instance.isAttemptIncomplete(scorm.id, online, options);
-      if (isOpen) {
-        result.warnings.push(translate('addon.mod_scorm.warningsynconlineincomplete'));
-        return undefined;
-      }
+    if (number === online) {
+      return number;
     }
-    const { maxattempt = 0 } = await AddonModScorm.instance.getScorm(scorm.course, scorm.coursemodule, { siteId });
-    return maxattempt && number > maxattempt ? undefined : number;
+    const record = await AddonModScorm.instance.getScorm(scorm.course, scorm.coursemodule, { siteId });
+    const isOpen = online > 0 && (await AddonModScorm.instance.isAttemptIncomplete(scorm.id, online, options));
+    if (AddonModScormHelper.instance.mayBegin(record, online, isOpen)) {
+      return number;
+    }
+    if (isOpen) {
+      result.warnings.push(translate('addon.mod_scorm.warningsynconlineincomplete'));
+    }
+    return undefined;
   }
 
   /** Sends the last value of each element. Gives whether the site took them all. */
@@ -229,10 +240,14 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
           throw error;
         }
         isTaken = false;
-        const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
-        result.warnings.push(reason || translate('addon.mod_scorm.errorsyncscorm'));
+        const reason =
+          CoreTextUtils.instance.getErrorMessageFromError(error) || translate('addon.mod_scorm.errorsyncscorm');
+        result.warnings.push(reason);
+        if (isDatabaseFault(error)) {
+          continue;
+        }
         const refused = saves.filter(({ data }) => data.scoId === scoid);
-        await Promise.all(refused.map((save) => outbox.markRefused(save, reason ?? '', siteId)));
+        await Promise.all(refused.map((save) => outbox.markRefused(save, reason, siteId)));
       }
     }
     return isTaken;

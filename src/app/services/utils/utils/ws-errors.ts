@@ -24,6 +24,11 @@ export function isGone(error: unknown): boolean {
   return ['invalidcoursemodule', 'invalidrecord'].includes(errorCodeOf(error) ?? '');
 }
 
+/** The site could not reach or change its database: that says nothing about the request, and mostly passes. */
+export function isDatabaseFault(error: unknown): boolean {
+  return /^(dml|dbconnection)/.test(errorCodeOf(error) ?? '');
+}
+
 /** Whether a web service refused the request: asking again with the same data would not help. */
 export function isWebServiceError(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) {
