@@ -38,6 +38,17 @@ describe('a whole course on the device', () => {
     expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('outdated');
   });
 
+  it('is read anew by an update, also where the site can’t tell what has changed', async () => {
+    const demo = demoSite();
+    await demo.control({ settings: { withoutFunctions: ['core_course_check_updates'] } });
+    await signIn(demo);
+    await CoreCourseHelper.instance.downloadCourse(COURSE);
+    await demo.control({ clearRequests: true });
+    await CoreCourseHelper.instance.downloadCourse(COURSE);
+    const names = (await demo.requests()).flatMap(({ functions }) => functions.map(({ name }) => name));
+    expect(names).toContain('mod_page_get_pages_by_courses');
+  });
+
   it('goes on being downloaded after the app was closed in the middle, as does a single module of another', async () => {
     const site = await signIn(demoSite());
     const pageState = () => CoreFilepool.instance.getPackageStatus(site.getId(), 'mod_page', PAGE_OF_ANOTHER);

@@ -58,6 +58,11 @@ export class CoreCourseHelperProvider {
       await CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, courseId }, siteId);
       return;
     }
+    const site = CoreSites.instance.getCurrentSite();
+    if (courseId === site?.getSiteHomeId() && !site.isFeatureDisabled('CoreMainMenuDelegate_CoreSiteHome')) {
+      await CoreNavigator.instance.push('CoreSiteHomeIndexPage');
+      return;
+    }
     const loading = await CoreDomUtils.instance.showModalLoading();
     let course: CoreCourseRecord;
     let isOpen: boolean;
@@ -140,10 +145,11 @@ export class CoreCourseHelperProvider {
   async downloadCourse(
     courseId: number,
     onProgress?: CoreCourseDownloadProgressCallback,
-    refresh = false,
+    refresh?: boolean,
   ): Promise<void> {
+    const isUpdate = refresh ?? (await isStored(courseId));
     await this.confirmCourses([courseId]);
-    await this.downloads.downloadCourse(courseId, onProgress, refresh);
+    await this.downloads.downloadCourse(courseId, onProgress, isUpdate);
   }
 
   /**
@@ -156,6 +162,12 @@ export class CoreCourseHelperProvider {
     await this.confirmCourses(courseIds);
     const siteId = CoreSites.instance.getCurrentSiteId();
     const { ending } = this.downloads;
+    const stored = new Set<number>();
+    for (const courseId of courseIds) {
+      if (await isStored(courseId)) {
+        stored.add(courseId);
+      }
+    }
     await this.downloads.announceCourses(courseIds);
     const total = courseIds.length;
     const failures: unknown[] = [];
@@ -165,7 +177,8 @@ export class CoreCourseHelperProvider {
         throw new CoreCanceledError();
       }
       onProgress?.({ count, total });
-      await this.downloads.downloadCourse(courseId).catch((error: unknown) => failures.push(error));
+      const download = this.downloads.downloadCourse(courseId, undefined, stored.has(courseId));
+      await download.catch((error: unknown) => failures.push(error));
     }
     onProgress?.({ count: total, total });
     if (failures.length) {
@@ -236,3 +249,9 @@ export class CoreCourseHelperProvider {
 }
 
 export class CoreCourseHelper extends makeSingleton(CoreCourseHelperProvider) {}
+
+/** Whether a download of the course is an update. Sites that can't tell what has changed are then asked for everything. */
+async function isStored(courseId: number): Promise<boolean> {
+  const status = await CoreCourse.instance.getCourseStatus(courseId);
+  return status === CoreConstants.DOWNLOADED || status === CoreConstants.OUTDATED;
+}
