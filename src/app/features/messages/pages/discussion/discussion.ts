@@ -87,6 +87,15 @@ const DRAFT = 'AddonMessagesDraft:';
 /** Milliseconds after the last key until the device keeps it. */
 const DRAFT_DELAY = 500;
 
+/** Conversations as they were left, the latest last. Who goes back and forth between a few of them never waits. */
+const LEFT = new Map<string, Left>();
+const LEFT_AT_MOST = 10;
+
+interface Left extends Details {
+  members: ReadonlyMap<number, AddonMessagesMember>;
+  messages: readonly AddonMessagesShownMessage[];
+}
+
 /** Whether the user may write, or what stands between the two. */
 type Standing = 'open' | 'blocked' | 'requested' | 'stranger' | 'unable';
 
@@ -177,16 +186,14 @@ export class AddonMessagesDiscussionPage implements OnInit {
     () => this.conversation()?.name || CoreTextUtils.instance.escapeHTML(this.otherMember()?.fullname ?? ''),
   );
   private readonly drawn = signal(this.countThatFit());
-  protected readonly rows = computed(() =>
-    arrange(
-      this.messages(),
-      this.members(),
-      this.isGroup(),
-      this.currentUserId,
-      Translate.instance.getCurrentLang() ?? undefined,
-    ),
-  );
-  protected readonly drawnRows = computed(() => this.rows().slice(-this.drawn()));
+  protected readonly count = computed(() => this.messages().length);
+  protected readonly drawnRows = computed(() => {
+    const from = Math.max(0, this.count() - this.drawn());
+    // The one before says whether a day or somebody else begins.
+    const messages = this.messages().slice(Math.max(0, from - 1));
+    const language = Translate.instance.getCurrentLang() ?? undefined;
+    return arrange(messages, this.members(), this.isGroup(), this.currentUserId, language).slice(from ? 1 : 0);
+  });
   protected readonly canDelete = computed(() => this.checkCanDelete());
 
   protected readonly isBlocked = computed(() => !!this.otherMember()?.isblocked);
@@ -245,6 +252,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.destroyRef.onDestroy(() => {
       this.viewDestroyed = true;
       this.unsetPolling();
+      this.keepAsLeft();
       if (this.draftTimer) {
         void ignoreErrors(this.keepDraft(this.typed));
       }
@@ -313,14 +321,18 @@ export class AddonMessagesDiscussionPage implements OnInit {
   // Reading
 
   private async fetchData(): Promise<void> {
-    await ignoreErrors(this.exclusively(() => this.readAll({ readingStrategy: ReadingStrategy.OnlyCache })));
-    const isKnown = this.rows().length > 0;
+    if (this.showAsLeft()) {
+      await this.readPending();
+    } else {
+      await ignoreErrors(this.exclusively(() => this.readAll({ readingStrategy: ReadingStrategy.OnlyCache })));
+    }
+    const isKnown = this.count() > 0;
     this.loaded.set(isKnown);
     if (!isKnown || CoreApp.instance.isOnline()) {
       try {
         await this.exclusively(() => this.readAll({}));
       } catch (error) {
-        this.failure.set(this.rows().length ? undefined : error);
+        this.failure.set(this.count() ? undefined : error);
       }
     }
     this.setUnreadLabelPosition();
@@ -331,6 +343,40 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (wanted) {
       await this.showMessage(wanted);
     }
+  }
+
+  private nameOfPlace(): string {
+    return [this.siteId, this.conversationId(), this.userId()].join(' ');
+  }
+
+  private keepAsLeft(): void {
+    const messages = this.messages().filter(isOnSite).slice(-AddonMessagesProvider.LIMIT_MESSAGES);
+    const conversation = this.conversation();
+    if (messages.length) {
+      const name = this.nameOfPlace();
+      LEFT.delete(name);
+      LEFT.set(name, {
+        conversation: conversation && { ...conversation, unreadcount: 0 },
+        otherMember: this.otherMember(),
+        members: this.members(),
+        messages,
+      });
+      [...LEFT.keys()].slice(0, -LEFT_AT_MOST).forEach((oldest) => LEFT.delete(oldest));
+    }
+  }
+
+  private showAsLeft(): boolean {
+    const left = LEFT.get(this.nameOfPlace());
+    if (left) {
+      this.conversation.set(left.conversation);
+      this.otherMember.set(left.otherMember);
+      this.members.set(left.members);
+      this.messages.set(left.messages);
+      this.id.set(this.conversationId() ?? left.conversation?.id);
+      this.canLoadMore.set(left.messages.length === AddonMessagesProvider.LIMIT_MESSAGES);
+      this.loaded.set(true);
+    }
+    return !!left;
   }
 
   protected tryAgain(): void {
@@ -493,7 +539,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   protected drawMore(): void {
-    if (this.drawn() < this.rows().length) {
+    if (this.drawn() < this.count()) {
       this.drawn.update((count) => count + DRAWN_IN_A_FRAME);
     } else if (!this.loadMoreError()) {
       void this.loadPrevious();
