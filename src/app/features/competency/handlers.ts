@@ -71,7 +71,11 @@ const pageOf = (url: string): string => LINKS[/\/admin\/tool\/lp\/(\w+)\.php/.ex
 export const competencyLinks: CoreContentLinksHandler = {
   name,
   handles: (url) => !!pageOf(url),
-  isEnabled: async (siteId) => !(await CoreSites.instance.isFeatureDisabled('CoreMainMenuDelegate_' + name, siteId)),
+  isEnabled: async (siteId, url) => {
+    // Each goes with the entry that leads to the same screen.
+    const registry = /course\w*\.php/.test(url) ? 'CoreCourseOptionsDelegate_' : 'CoreMainMenuDelegate_';
+    return !(await CoreSites.instance.isFeatureDisabled(registry + name, siteId));
+  },
   getActions: (_siteIds, url, { id, planid, courseid, userid, competencyid }) => [
     {
       action: (_siteId, pages) =>

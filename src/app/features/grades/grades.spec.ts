@@ -53,4 +53,16 @@ describe('grades on screen', () => {
       ['CoreGradesCoursesPage'],
     ]);
   });
+
+  it.each([
+    ['CoreMainMenuDelegate_CoreGrades', [true, false]],
+    ['CoreCourseOptionsDelegate_CoreGrades', [false, true]],
+  ])('are reached by links as by their entries when %s is switched off', async (tool_mobile_disabledfeatures, open) => {
+    const demo = demoSite();
+    await demo.control({ settings: { config: { tool_mobile_disabledfeatures } } });
+    await signIn(demo);
+    const paths = [`/grade/report/user/index.php?id=${COURSE}`, '/grade/report/overview/index.php'];
+    const actions = await Promise.all(paths.map((path) => CoreContentLinks.instance.getActionsFor(demo.url + path)));
+    expect(actions.map(({ length }) => length > 0)).toEqual(open);
+  });
 });

@@ -157,6 +157,7 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
     this.blog.set(
       CoreNavigator.instance.hasPage(BLOG_PAGE) &&
         !!site?.canUseAdvancedFeature('enableblogs') &&
+        !site.isFeatureDisabled('CoreMainMenuDelegate_AddonBlog') &&
         site.wsAvailable('core_blog_get_entries'),
     );
     void this.load();

@@ -66,12 +66,10 @@ export const gradesLinks: CoreContentLinksHandler = {
   handles: (url) => /\/grade\/report\/(user|overview)\/index\.php/.test(url),
   isEnabled: async (siteId, url, { id }) => {
     const site = await CoreSites.instance.getSite(siteId);
-    return (
-      !site.isFeatureDisabled('CoreMainMenuDelegate_CoreGrades') &&
-      (isOfCourse(url, id)
-        ? !site.isFeatureDisabled('CoreCourseOptionsDelegate_CoreGrades')
-        : site.wsAvailable(OVERVIEW))
-    );
+    // Each goes with the entry that leads to the same screen.
+    return isOfCourse(url, id)
+      ? !site.isFeatureDisabled('CoreCourseOptionsDelegate_CoreGrades')
+      : !site.isFeatureDisabled('CoreMainMenuDelegate_CoreGrades') && site.wsAvailable(OVERVIEW);
   },
   getActions: (_siteIds, url, { id, userid }) => [
     {
