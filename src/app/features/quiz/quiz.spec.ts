@@ -314,6 +314,24 @@ describe('a quiz', () => {
     expect(await htmlOnSite(3)).toMatch(/value="1"[^>]* checked/);
   });
 
+  it('leaves alone what was only saved on another device, too', async () => {
+    await begin();
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await expect.element(page.getByRole('textbox').first()).toBeVisible();
+    await AddonModQuiz.instance.saveAttempt(quiz, attempt, MOON(), {}, false);
+    await page.getByText('twelve hours').first().click();
+    // It is saved by itself when the app goes to the background.
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await eventually(async () => expect(await htmlOnSite(3)).toMatch(/ checked/));
+    expect(await htmlOnSite(2)).toContain('value="moon"');
+    hidden.mockRestore();
+
+    await page.getByRole('button', { name: 'Next' }).first().click();
+    await expect.element(page.getByRole('heading', { name: 'Question 5' })).toBeVisible();
+    expect(await htmlOnSite(2)).toContain('value="moon"');
+  });
+
   it('shows what was only saved on another device, once the user is back', async () => {
     await begin();
     await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
@@ -353,6 +371,72 @@ describe('a quiz', () => {
     await expect.element(page.getByText('Summary of attempt')).toBeVisible();
     await expect.element(page.getByRole('button', { name: 'Submit all' })).not.toBeInTheDocument();
     expect((await AddonModQuizOffline.instance.getAttempt(attempt.id))?.finished).toBe(1);
+  });
+
+  /** Opens it over another page, to which it goes back when it is over. */
+  async function openOverAnother(): Promise<void> {
+    await openPages('/home/elsewhere/1');
+    await TestBed.inject(NavController).navigateForward(`/home/player/${quiz.id}?courseId=${COURSE}`);
+  }
+
+  async function expectOver(): Promise<void> {
+    await eventually(() => expect(TestBed.inject(Router).url).toBe('/home/elsewhere/1'));
+    expect(document.querySelector('ion-alert')).toBeNull();
+  }
+
+  it('is handed in once, though the answer to that got lost', async () => {
+    await begin(CLOCK);
+    await openOverAnother();
+    await userEvent.type(page.getByRole('textbox').first(), 'moon');
+    await page.getByRole('button', { name: 'Next' }).first().click();
+    const end = page.getByRole('button', { name: 'Submit all and finish' }).first();
+    await expect.element(end).toBeVisible();
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_quiz_process_attempt' }] });
+    await end.click();
+    await answerAlert('OK');
+    await expectOver();
+    expect((await onSite()).state).toBe('finished');
+  });
+
+  it('says nothing of lost answers when its time ends and only the reply to that got lost', async () => {
+    await begin(LICENCE, { quizpassword: 'kelp' });
+    await openOverAnother();
+    await userEvent.type(page.getByRole('textbox').first(), 'moon');
+    await demo.control({ advance: 602, faults: [{ kind: 'lost', function: 'mod_quiz_process_attempt' }] });
+    vi.setSystemTime(Date.now() + 602_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await expectOver();
+    expect(await onSite()).toMatchObject({ state: 'finished', sumgrades: 1 });
+    expect(await getRefusedWork()).toEqual([]);
+  });
+
+  it('that was finished elsewhere leaves the user what they wrote, to be copied', async () => {
+    await begin();
+    const report = fields(13, { ':sequencecheck': 1, answer: '<p>Two crabs.</p>', answerformat: 1 });
+    const notes = await CoreFile.instance.writeFile('tmp/uploads/1/notes.txt', 'Two crabs.');
+    await CoreQuestionOffline.instance.keepFiles(`q${attempt.uniqueid}:13_attachments`, [notes]);
+    const answers = { ...MOON(), ...report, ...fields(13, { attachments: 77 }) };
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers, { finish: true });
+    await answerElsewhere(MOON(), true);
+    await AddonModQuizSync.instance.sync(quiz.id);
+    // What the site has, needs no copy.
+    const about = { courseId: COURSE, cmId: TIDES, written: ['<p>Two crabs.</p>'] };
+    expect(await getRefusedWork()).toMatchObject([{ entry: { about }, files: [{ name: 'notes.txt' }] }]);
+    expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
+  });
+
+  it('that is finished elsewhere while the user writes leaves them their words, too', async () => {
+    await begin();
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await userEvent.type(page.getByRole('textbox').first(), 'the moon <and> the sun');
+    await answerElsewhere({}, true);
+    await page.getByRole('button', { name: 'Next' }).first().click();
+    await answerAlert('OK');
+    await eventually(async () =>
+      expect(await getRefusedWork()).toMatchObject([
+        { entry: { about: { written: ['the moon &lt;and&gt; the sun'] } } },
+      ]),
+    );
   });
 
   it('is over also when the answer to its end got lost', async () => {

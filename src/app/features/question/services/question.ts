@@ -54,11 +54,21 @@ export class CoreQuestionProvider {
     return answersIn(contentOf(question));
   }
 
+  /** What a question shows, as plain text: with what stands in its fields. */
+  getShownText(question: Pick<CoreQuestionRecord, 'html'>): string {
+    const content = contentOf(question);
+    const fields = Array.from(
+      content.querySelectorAll('input, textarea'),
+      (field) => field.getAttribute('value') ?? '',
+    );
+    return [textOf(content), ...fields].join(' ').replace(/\s+/g, ' ').trim();
+  }
+
   /** The questions with answers of the device in place of those that the site knows. Sequence checks stay. */
   restoreAnswers(questions: readonly CoreQuestionRecord[], answers: CoreQuestionAnswers): CoreQuestionRecord[] {
     return questions.map((question) => {
       const content = contentOf(question);
-      return fillIn(content, answers) ? { ...question, html: content.innerHTML } : question;
+      return fillIn(content, answers) ? { ...question, html: content.innerHTML, isRestored: true } : question;
     });
   }
 }

@@ -44,6 +44,8 @@ export interface CoreQuestionRecord {
   // Filled when `core-question` shows it.
   /** How it is attempted: "deferredfeedback" ... */
   behaviour?: string;
+  /** Its answers come from the device: the site may not have them. */
+  isRestored?: boolean;
   validationError?: string;
   behaviourButtons?: CoreQuestionBehaviourButton[];
   feedbackHtml?: string;

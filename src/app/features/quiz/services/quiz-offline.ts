@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { SQLiteDBBatchStatement } from '@/classes/sqlitedb';
+import type { DeviceFileEntry } from '@/device/file';
 import { CoreQuestionAnswers, CoreQuestionOffline, CoreQuestionRefusal } from '@/features/question';
+import { isFileEntry } from '@/services/utils/utils/files';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonModQuizAttempt, AddonModQuizQuiz } from './quiz-records';
@@ -60,6 +62,12 @@ export class AddonModQuizOfflineProvider {
   /** For the screen: with files' numbers as they were. */
   getAnswers(attemptId: number, siteId?: string): Promise<CoreQuestionAnswers> {
     return CoreQuestionOffline.instance.getAnswers(COMPONENT, attemptId, siteId);
+  }
+
+  /** The files of the device that belong to some answers. */
+  async getFiles(answers: CoreQuestionAnswers, siteId: string): Promise<DeviceFileEntry[]> {
+    const files = Object.keys(answers).map((field) => CoreQuestionOffline.instance.getFiles(field, siteId));
+    return (await Promise.all(files)).flat().filter((file): file is DeviceFileEntry => !!file && isFileEntry(file));
   }
 
   getAnswersToSend(

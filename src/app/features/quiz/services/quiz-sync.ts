@@ -14,7 +14,7 @@ import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModQuizAccessRules } from './access-rule-delegate';
 import { UNKNOWN_CHECK, isAnswered } from './attempt-questions';
-import { keepRefusedFiles, wordsIn } from './not-taken';
+import { findMissing, keepNotTaken, keepRefusedFiles, wordsIn } from './not-taken';
 import { getKnownPreflightData } from './preflight-memory';
 import { AddonModQuiz, AddonModQuizProvider } from './quiz';
 import { AddonModQuizOffline, AddonModQuizOfflineAttempt } from './quiz-offline';
@@ -140,9 +140,11 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       if (await this.holdsAnswers(waiting, siteId)) {
         warnings.push(Translate.instance.instant('addon.mod_quiz.warningattemptfinished'));
       }
+      await this.keepLeftOver(quiz, waiting, siteId);
     } else {
       if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE && (await this.holdsAnswers(waiting, siteId))) {
         warnings.push(Translate.instance.instant('addon.mod_quiz.warninganswerstoolate'));
+        await this.keepLeftOver(quiz, waiting, siteId);
       }
       const { answers, refusals, discarded } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
       // Whose answers were lost wants to look at them again before the end.
@@ -177,6 +179,19 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       ]),
     );
     return { state, warnings };
+  }
+
+  /** The site takes no answers to an attempt any more: what it lacks of them can be read and copied here. */
+  private async keepLeftOver(
+    quiz: AddonModQuizQuiz,
+    { id, maybesent }: AddonModQuizOfflineAttempt,
+    siteId: string,
+  ): Promise<void> {
+    const answers = await AddonModQuizOffline.instance.getAnswers(id, siteId);
+    const files = await AddonModQuizOffline.instance.getFiles(answers, siteId);
+    const missing = await findMissing(quiz, id, answers, files, siteId);
+    const reason = maybesent ? 'maybetaken' : 'nottaken';
+    await keepNotTaken(quiz, Translate.instance.instant(`addon.mod_quiz.${reason}`), missing, siteId);
   }
 
   /** The answers that still belong to the state of their questions on the site. */

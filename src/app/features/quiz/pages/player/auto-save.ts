@@ -124,7 +124,7 @@ export class AddonModQuizAutoSave {
     this.previousFiles = files;
     if (hasChanged) {
       this.changes++;
-      void this.keep(answers).catch((error: unknown) => this.logger.error('Answers not kept.', error));
+      void this.keep(this.answers.readNews()).catch((error: unknown) => this.logger.error('Answers not kept.', error));
       this.setAutoSaveTimer();
     }
   }
@@ -150,8 +150,8 @@ export class AddonModQuizAutoSave {
     this.autoSaveTimeout = undefined;
     const { quiz, attempt } = this.session.played;
     const { round, changes } = this;
-    const answers = this.answers.read();
-    this.previousAnswers = answers;
+    this.previousAnswers = this.answers.read();
+    const answers = this.answers.readNews();
     try {
       const keeping = this.keep(answers);
       if (this.session.offline()) {
@@ -162,7 +162,7 @@ export class AddonModQuizAutoSave {
         let sent = answers;
         if (this.answers.areOutdated(answers)) {
           await this.answers.refreshChecks();
-          sent = this.answers.read();
+          sent = this.answers.readNews();
         }
         await AddonModQuiz.instance.saveAttempt(quiz, attempt, sent, this.session.preflightData, false);
         this.saved = changes;

@@ -33,14 +33,19 @@ export class AddonModQuizHandIn {
   async processAttempt(options: AddonModQuizHandInOptions, retrying = false): Promise<string> {
     const { finish = false, timeUp = false, extra } = options;
     await this.autoSave.settle();
-    const answers = { ...(await this.answers.prepare()), ...extra };
+    const answers = await this.answers.prepare(extra);
     let state: string;
     try {
       state = await this.session.send(answers, finish, timeUp);
     } catch (error) {
       if (errorCodeOf(error) !== OUT_OF_SEQUENCE) {
         this.answers.sendingFailed();
-        throw error;
+        const end = finish ? await this.session.findEnd(error) : undefined;
+        if (!end) {
+          throw error;
+        }
+        await this.wasTaken();
+        return end;
       }
       const isFixed = await promiseWorks(this.answers.refreshChecks());
       if (!isFixed || retrying) {
@@ -52,15 +57,19 @@ export class AddonModQuizHandIn {
     return state;
   }
 
-  /** The site can't be told that the time is over: the answers are fixed, and wait on the device. */
-  async keepForLater(): Promise<void> {
+  /**
+   * The site can't be told that the time is over: the answers are fixed, and wait on the device.
+   *
+   * @param mayHaveArrived Perhaps the site was told, and only its answer got lost.
+   */
+  async keepForLater(mayHaveArrived: boolean): Promise<void> {
     await this.autoSave.settle();
     this.autoSave.stopCheckChangesProcess();
     this.autoSave.cancelAutoSave();
     this.autoSave.hideAutoSaveError();
     // Better without a file than not at all.
     const answers = await this.answers.prepareForDevice().catch(() => this.answers.read());
-    await this.session.keepForLater(answers);
+    await this.session.keepForLater(answers, mayHaveArrived);
   }
 
   /** @returns The state of the attempt; nothing while the site still can't be reached. */

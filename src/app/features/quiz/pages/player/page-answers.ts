@@ -43,6 +43,19 @@ export class AddonModQuizPageAnswers {
     return answers;
   }
 
+  /** What the site may lack of it. The same page can be open elsewhere, and what was written there must stay. */
+  readNews(): CoreQuestionAnswers {
+    const answers = this.read();
+    for (const question of this.records()) {
+      const fields = this.fieldsOf(question, answers);
+      // Nobody touches a text that only wants to be seen.
+      if (!this.wasTouched(question, answers) && !fields.some(([name]) => name.endsWith('_-seen'))) {
+        fields.forEach(([name]) => delete answers[name]);
+      }
+    }
+    return answers;
+  }
+
   /** The user is about to answer something: what the form holds now is what they found. */
   userBegins(): void {
     this.found ??= this.readForm();
@@ -56,14 +69,21 @@ export class AddonModQuizPageAnswers {
       .join();
   }
 
-  /** The answers to hand in: their files are brought to where they are going. */
-  prepare(): Promise<CoreQuestionAnswers> {
-    return this.session.orOffline((offline) => this.prepareFor(offline));
+  /**
+   * The answers to hand in: their files are brought to where they are going.
+   *
+   * @param pressed What a button of a question adds: it goes with the whole page.
+   */
+  prepare(pressed?: CoreQuestionAnswers): Promise<CoreQuestionAnswers> {
+    return this.session.orOffline(async (offline) => ({
+      ...(await this.prepareFor(offline, pressed ? this.read() : this.readNews())),
+      ...pressed,
+    }));
   }
 
   /** The same for the device, whatever the quiz allows. */
   prepareForDevice(): Promise<CoreQuestionAnswers> {
-    return this.prepareFor(true);
+    return this.prepareFor(true, this.readNews());
   }
 
   /** The files that the site didn't take with the page. They are taken out of the form. */
@@ -107,6 +127,7 @@ export class AddonModQuizPageAnswers {
     Object.values(checks).forEach((check) => (check.value = UNKNOWN_CHECK));
     this.replaceChecks(checks);
     this.found = this.readForm();
+    this.records().forEach((question) => (question.isRestored = false));
   }
 
   /** Puts the present sequence checks into the form. */
@@ -148,7 +169,8 @@ export class AddonModQuizPageAnswers {
   private wasTouched(question: CoreQuestionRecord, answers: CoreQuestionAnswers): boolean {
     const own = (all: CoreQuestionAnswers): string =>
       JSON.stringify(this.fieldsOf(question, all).filter(([name]) => !name.endsWith(':sequencecheck')));
-    return (!!this.found && own(this.found) !== own(answers)) || this.hasOwnFiles(question);
+    const hasChanged = !!this.found && own(this.found) !== own(answers);
+    return hasChanged || !!question.isRestored || this.hasOwnFiles(question);
   }
 
   private hasOwnFiles({ attachments, responsefileareas }: CoreQuestionRecord): boolean {
@@ -161,10 +183,10 @@ export class AddonModQuizPageAnswers {
     return Object.entries(answers).filter(([name]) => name.startsWith(prefix));
   }
 
-  private prepareFor(offline: boolean): Promise<CoreQuestionAnswers> {
+  private prepareFor(offline: boolean, answers: CoreQuestionAnswers): Promise<CoreQuestionAnswers> {
     return CoreQuestionHelper.instance.prepareAnswers(
       this.records(),
-      this.read(),
+      answers,
       offline,
       AddonModQuizProvider.COMPONENT,
       this.cmId,

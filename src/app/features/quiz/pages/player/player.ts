@@ -16,7 +16,7 @@ import { CoreQuestion, CoreQuestionAnswers, CoreQuestionBehaviourButton } from '
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
-import { errorCodeOf } from '@/services/utils/utils/ws-errors';
+import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam } from '@/singletons/params';
@@ -403,9 +403,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     // It was handed in somewhere else, or its time ran out there. Whatever is on its way will say so too.
     if (!this.forceLeave) {
       this.forceLeave = true;
+      await this.autoSave.settle();
       this.autoSave.stopCheckChangesProcess();
-      await this.autoSave.forgetPage();
-      await this.closeAfter(error);
+      this.autoSave.cancelAutoSave();
+      const warning = await ignoreErrors(this.session.giveUpKept());
+      await this.closeAfter(warning ?? error);
     }
   }
 
@@ -427,7 +429,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       const state = await this.whileBusy('core.sending', () => this.processAttempt({ finish: userFinish, timeUp }));
       await this.afterTheEnd(state, timeUp);
     } catch (error) {
-      await (timeUp && !isAlreadyClosed(error) ? this.handInLater() : this.sendingFailed(error));
+      await (timeUp && !isAlreadyClosed(error) ? this.handInLater(error) : this.sendingFailed(error));
     }
   }
 
@@ -462,9 +464,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   }
 
   /** The answers are fixed from here on. They are on the device, and go to the site as soon as it can be reached. */
-  private async handInLater(): Promise<void> {
+  private async handInLater(error: unknown): Promise<void> {
     this.timeIsUp.set(true);
-    await this.handIn.keepForLater();
+    await this.handIn.keepForLater(!isWebServiceError(error));
     this.tryAgainSoon();
   }
 

@@ -7,10 +7,10 @@ import { recallSiteClock } from '@/services/site-clock';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { errorCodeOf, isWebServiceError } from '@/services/utils/utils/ws-errors';
-import { CoreApp, CoreDomUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { answeredOnDevice } from '../../services/attempt-questions';
 import { readSituation } from '../../services/attempt-situation';
-import { AddonModQuiz, AddonModQuizReadOptions } from '../../services/quiz';
+import { AddonModQuiz, AddonModQuizProvider, AddonModQuizReadOptions } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
 import type {
@@ -37,6 +37,9 @@ export class AddonModQuizSession {
   private accessInfo!: AddonModQuizAccessInformation;
   /** The one to go on with. Without it a new one begins. */
   private openAttempt?: AddonModQuizAttempt;
+
+  /** The site was told that the user hands in the attempt, and gave no answer. */
+  private endMayHaveArrived = false;
 
   /** Once an attempt has begun. */
   get played(): { quiz: AddonModQuizQuiz; attempt: AddonModQuizAttempt } {
@@ -176,14 +179,47 @@ export class AddonModQuizSession {
     const state = await this.orOffline((offline) =>
       AddonModQuiz.instance.processAttempt(quiz, attempt, answers, this.preflightData, finish, timeUp, offline),
     );
+    if (!wasOffline && this.offline() && (finish || timeUp)) {
+      // Perhaps only the answer was lost.
+      await AddonModQuizOffline.instance.markAsMaybeSent(attempt.id, CoreSites.instance.getCurrentSiteId());
+    }
     // Once the network is back, this page goes the way of those before it: with the files that were kept for it.
     return (wasOffline && (await this.goOnline())) || state;
   }
 
+  /**
+   * The user has handed in the attempt, and that failed: the site may have done it all the same.
+   *
+   * @returns The state of the attempt, if it is over by that.
+   */
+  async findEnd(error: unknown): Promise<string | undefined> {
+    if (isWebServiceError(error)) {
+      return isAlreadyClosed(error) && this.endMayHaveArrived ? AddonModQuizProvider.ATTEMPT_FINISHED : undefined;
+    }
+    this.endMayHaveArrived = true;
+    const { quiz, attempt } = this.played;
+    const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const attempts = await ignoreErrors(AddonModQuiz.instance.getUserAttempts(quiz.id, options));
+    const onSite = attempts?.find(({ id }) => id === attempt.id);
+    return onSite && AddonModQuizHelper.instance.isClosed(onSite) ? onSite.state : undefined;
+  }
+
+  /**
+   * The attempt is over, and the site takes nothing of it any more: what was only on the device stays to be read.
+   *
+   * @returns What the user should know of that.
+   */
+  async giveUpKept(): Promise<string | undefined> {
+    return (await this.sendKept(this.played.attempt)).warning;
+  }
+
   /** The site couldn't be told that the time is over. From now on the device has the answers, and sends them. */
-  async keepForLater(answers: CoreQuestionAnswers): Promise<void> {
+  async keepForLater(answers: CoreQuestionAnswers, mayHaveArrived: boolean): Promise<void> {
     const { quiz, attempt } = this.played;
     await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers, { timeUp: true });
+    if (mayHaveArrived) {
+      await AddonModQuizOffline.instance.markAsMaybeSent(attempt.id, CoreSites.instance.getCurrentSiteId());
+    }
     this.offline.set(true);
   }
 
