@@ -1,6 +1,6 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { back, control, startSignedIn, untilKept } from './steps.ts';
+import { back, control, screen, startSignedIn, untilKept } from './steps.ts';
 
 const list = (page: Page) => page.locator('addon-mod-forum-index');
 const discussion = (page: Page) => page.locator('page-addon-mod-forum-discussion').last();
@@ -202,13 +202,15 @@ test('a teacher writes to all groups, changes a post and deletes it', async ({ p
   await choose(post(page, 'And close them.'), 'Edit');
   const modal = page.locator('addon-mod-forum-edit-post');
   await write(modal, 'And close them well.');
-  // The site is away for a moment: the text is not.
+  // The site refuses it: the text stays.
   await control(site, { faults: [{ kind: 'error', function: 'mod_forum_update_discussion_post' }] });
   await modal.getByRole('button', { name: 'Save changes' }).click();
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(post(page, 'And close them well.')).toContainText("The site didn't accept it");
+  await choose(post(page, 'And close them well.'), 'Edit');
   await expect(modal).toContainText('And close them well.');
   await modal.getByRole('button', { name: 'Save changes' }).click();
-  await expect(post(page, 'And close them well.')).toBeVisible();
+  await expect(post(page, 'And close them well.')).not.toContainText('Not sent yet');
 
   await choose(post(page, 'And close them well.'), 'Delete');
   await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
@@ -218,6 +220,70 @@ test('a teacher writes to all groups, changes a post and deletes it', async ({ p
   await choose(post(page, 'Wear them.'), 'Delete');
   await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
   await expect(row(page, 'Life jackets & whistles')).toHaveCount(1);
+});
+
+test('a learner and a teacher change one post: neither text gets lost', async ({ page, context, client, site }) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await subjects(page).getByText('Who rows on Sunday?').click();
+  await reply(page, 'bring the tea', 'And I the biscits.');
+  await expect(discussion(page).locator('addon-mod-forum-reply-form')).toHaveCount(0);
+  const header = post(page, 'the biscits').locator('header');
+  // The number of a reply that waits is below 0.
+  await expect(header).toHaveAttribute('id', /post-\d+$/);
+  const [, postid] = /(\d+)$/.exec((await header.getAttribute('id'))!)!;
+  const correct = (message: string) =>
+    callAs(site, 'teacher', 'mod_forum_update_discussion_post', { postid, subject: 'Re: Sunday', message });
+  const modal = page.locator('addon-mod-forum-edit-post');
+  const save = () => modal.getByRole('button', { name: 'Save changes' }).click();
+
+  await choose(post(page, 'the biscits'), 'Edit');
+  await write(modal, 'And I the oat biscits.');
+  await correct('<p>And I the biscuits.</p>');
+  await save();
+  await expect(modal).toContainText('Somebody has changed this post meanwhile');
+  await expect(modal.locator('.other')).toContainText('And I the biscuits.');
+  await write(modal, 'And I the oat biscuits.');
+  await save();
+  await expect(post(page, 'And I the oat biscuits.')).not.toContainText('Not sent yet');
+  await expect(modal).toHaveCount(0);
+
+  // Without a network it waits, and can be changed once more.
+  await choose(post(page, 'oat biscuits'), 'Edit');
+  await write(modal, 'Or a cake.');
+  await context.setOffline(true);
+  await save();
+  await expect(post(page, 'Or a cake.')).toContainText('Not sent yet');
+  await choose(post(page, 'Or a cake.'), 'Edit');
+  await write(modal, 'Or two cakes.');
+  await save();
+  await expect(post(page, 'Or two cakes.')).toContainText('Not sent yet');
+  await correct('<p>One cake is enough.</p>');
+  await context.setOffline(false);
+  await expect(post(page, 'Or two cakes.')).toContainText("The site didn't accept it", { timeout: 60_000 });
+  await choose(post(page, 'Or two cakes.'), 'Edit');
+  await modal.getByRole('button', { name: 'Keep this text' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Discard' }).click();
+  await expect(post(page, 'One cake is enough.')).not.toContainText('Not sent yet');
+});
+
+test('a post that is changed while the session ends is sent after signing in', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await subjects(page).getByText('Who rows on Sunday?').click();
+  await reply(page, 'bring the tea', 'And I the biscuits.');
+  await choose(post(page, 'the biscuits'), 'Edit');
+  const modal = page.locator('addon-mod-forum-edit-post');
+  await write(modal, 'And I the oat biscuits.');
+  await control(site, { expireTokens: 'student' });
+  await modal.getByRole('button', { name: 'Save changes' }).click();
+  await expect(page).toHaveURL(/reconnect/);
+  await expect(page.locator('ion-modal, ion-alert')).toHaveCount(0);
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await screen(page).getByRole('button', { name: 'Sign in' }).click();
+  await expect
+    .poll(() => sent(site, 'mod_forum_update_discussion_post'), { timeout: 60_000 })
+    .toContain('<p>And I the oat biscuits.</p>');
 });
 
 /** Closes the app and opens it again. */

@@ -6,7 +6,7 @@ import { CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModForum } from './forum';
-import type { AddonModForumStoredReply } from './forum-offline';
+import { AddonModForumStoredEdit, AddonModForumStoredReply, writtenIn } from './forum-offline';
 import type {
   AddonModForumAccessInformation,
   AddonModForumAuthor,
@@ -15,6 +15,7 @@ import type {
   AddonModForumPost,
   AddonModForumPostData,
   AddonModForumRecord,
+  AddonModForumUnsentPost,
 } from './forum-records';
 
 /** The arrangements of a discussion's posts. */
@@ -69,29 +70,32 @@ export class AddonModForumHelperProvider {
     return [...due, ...(cutoffdate > now ? [say('closes', cutoffdate)] : [])].join(' ');
   }
 
-  /** A stored reply as the discussion shows it. Its id is the answered post's, below 0. */
+  /** What waits on the device, for `addUnsent`. The id of a reply is the answered post's, below 0. */
   toPost(
-    entry: AddonModForumStoredReply,
-    files: AddonModForumPost['attachments'],
+    { data, filesId, refusal }: AddonModForumStoredReply | AddonModForumStoredEdit,
+    attachments: AddonModForumPost['attachments'],
+  ): AddonModForumUnsentPost {
+    const { subject, message } = writtenIn(data);
+    // It was typed as plain text.
+    const text = { subject: CoreTextUtils.instance.escapeHTML(subject), message, refusal };
+    if ('edit' in data) {
+      return { id: data.edit.postId, isEdited: true, ...text, ...(filesId && { attachments }) };
+    }
+    const { postId, isPrivate } = data.reply;
+    return { id: -postId, parentid: postId, isprivatereply: isPrivate, ...text, attachments };
+  }
+
+  /** The posts of a discussion with what the user has written since. That outlives the posts that it belongs to. */
+  addUnsent(
+    posts: readonly AddonModForumPost[],
+    unsent: readonly AddonModForumUnsentPost[],
     author: AddonModForumAuthor,
-  ): AddonModForumPost {
-    const { reply } = entry.data;
-    return {
-      id: -reply.postId,
-      parentid: reply.postId,
-      // It was typed as plain text.
-      subject: CoreTextUtils.instance.escapeHTML(reply.subject),
-      replysubject: '',
-      message: reply.message,
-      author,
-      timecreated: 0,
-      unread: false,
-      isprivatereply: reply.isPrivate,
-      capabilities: { reply: false, edit: true, delete: true },
-      attachments: files,
-      tags: [],
-      refusal: entry.refusal,
-    };
+  ): AddonModForumPost[] {
+    const all = new Map(posts.map((post) => [post.id, post]));
+    for (const post of unsent) {
+      all.set(post.id, { ...(all.get(post.id) ?? emptyPost(author)), ...post });
+    }
+    return [...all.values()];
   }
 
   /** The posts below the first one, as they are to be shown. Unsent replies are the newest. */
@@ -113,6 +117,24 @@ export class AddonModForumHelperProvider {
     }
     return top;
   }
+}
+
+function emptyPost(author: AddonModForumAuthor): AddonModForumPost {
+  return {
+    id: 0,
+    // Answers something that nobody can see.
+    parentid: -1,
+    subject: '',
+    replysubject: '',
+    message: '',
+    author,
+    timecreated: 0,
+    unread: false,
+    isprivatereply: false,
+    capabilities: { reply: false, edit: false, delete: false },
+    attachments: [],
+    tags: [],
+  };
 }
 
 export class AddonModForumHelper extends makeSingleton(AddonModForumHelperProvider) {}

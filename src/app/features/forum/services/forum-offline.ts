@@ -36,7 +36,23 @@ export interface AddonModForumOfflineReply extends Place {
   isPrivate: boolean;
 }
 
-export type AddonModForumChange = { discussion: AddonModForumOfflineDiscussion } | { reply: AddonModForumOfflineReply };
+/** What became of a post of the site, which doesn't have it yet. */
+export interface AddonModForumOfflineEdit extends Place {
+  discussionId: number;
+  postId: number;
+  /** Plain text. */
+  subject: string;
+  message: string;
+  /** What the user has changed: see `versionOf`. */
+  basedOn: string;
+  /** An earlier change that may have arrived: it is no work of others. */
+  sentBefore?: { subject: string; message: string };
+}
+
+export type AddonModForumChange =
+  | { discussion: AddonModForumOfflineDiscussion }
+  | { reply: AddonModForumOfflineReply }
+  | { edit: AddonModForumOfflineEdit };
 
 export const FORUM_OUTBOX = new CoreOutbox<AddonModForumChange>('AddonModForum');
 
@@ -44,6 +60,8 @@ export const FORUM_OUTBOX = new CoreOutbox<AddonModForumChange>('AddonModForum')
 export type AddonModForumStoredDiscussion = CoreOutboxEntry<{ discussion: AddonModForumOfflineDiscussion }>;
 /** An entry of the outbox that holds a reply. */
 export type AddonModForumStoredReply = CoreOutboxEntry<{ reply: AddonModForumOfflineReply }>;
+/** An entry of the outbox that holds a changed post. */
+export type AddonModForumStoredEdit = CoreOutboxEntry<{ edit: AddonModForumOfflineEdit }>;
 
 // What is synchronised in one go, and blocked while it is edited. The kind stands in front: forum 5 must not hold up
 // discussion 5.
@@ -52,6 +70,7 @@ export function newDiscussionsOf(forumId: number): string {
   return `forum#${forumId}`;
 }
 
+/** Replies, and changed posts. */
 export function repliesOf(forumId: number, discussionId: number): string {
   return `discussion#${discussionId}#${forumId}`;
 }
@@ -59,6 +78,18 @@ export function repliesOf(forumId: number, discussionId: number): string {
 export function placeOfItem(item: string): { forumId: number; discussionId?: number } {
   const [kind, id, forumId] = item.split('#');
   return kind === 'forum' ? { forumId: Number(id) } : { forumId: Number(forumId), discussionId: Number(id) };
+}
+
+/** The key of a changed post. That of a reply is the number of the post that it answers. */
+export function keyOfEdit(postId: number): string {
+  return `edit#${postId}`;
+}
+
+/** What somebody wrote, and where. */
+export function writtenIn(
+  data: AddonModForumChange,
+): AddonModForumOfflineDiscussion | AddonModForumOfflineReply | AddonModForumOfflineEdit {
+  return 'reply' in data ? data.reply : 'edit' in data ? data.edit : data.discussion;
 }
 
 /** What people wrote in forums and the site lacks. Sites are the current one by default. */
@@ -84,9 +115,14 @@ export class AddonModForumOfflineProvider {
     return Math.max(Math.floor(Date.now() / 1000), ...taken.map((time) => time + 1));
   }
 
-  /** The replies in a discussion, the oldest first. */
-  async getReplies(forumId: number, discussionId: number, siteId?: string): Promise<AddonModForumStoredReply[]> {
-    return (await FORUM_OUTBOX.list(repliesOf(forumId, discussionId), siteId)) as AddonModForumStoredReply[];
+  /** The replies and the changed posts of a discussion, the oldest first. */
+  async getPosts(
+    forumId: number,
+    discussionId: number,
+    siteId?: string,
+  ): Promise<(AddonModForumStoredReply | AddonModForumStoredEdit)[]> {
+    const entries = await FORUM_OUTBOX.list(repliesOf(forumId, discussionId), siteId);
+    return entries as (AddonModForumStoredReply | AddonModForumStoredEdit)[];
   }
 
   async getReply(
@@ -99,8 +135,18 @@ export class AddonModForumOfflineProvider {
     return entry as AddonModForumStoredReply | undefined;
   }
 
+  async getEdit(
+    forumId: number,
+    discussionId: number,
+    postId: number,
+    siteId?: string,
+  ): Promise<AddonModForumStoredEdit | undefined> {
+    const entry = await FORUM_OUTBOX.get(repliesOf(forumId, discussionId), keyOfEdit(postId), siteId);
+    return entry as AddonModForumStoredEdit | undefined;
+  }
+
   /** The user doesn't want a text any more: a discussion by its time, a reply by the post that it answers. */
-  async discard(item: string, key: number, siteId?: string): Promise<void> {
+  async discard(item: string, key: number | string, siteId?: string): Promise<void> {
     // One that is being sent can't be held back.
     await CoreSync.instance.waitForSync(AddonModForumProvider.COMPONENT, item, siteId);
     const entry = await FORUM_OUTBOX.get(item, key, siteId);
@@ -144,6 +190,21 @@ export function replyChange(
 ): CoreOutboxChange<AddonModForumChange> {
   const about = aboutPost(reply);
   return { item: repliesOf(reply.forumId, reply.discussionId), key: reply.postId, data: { reply }, about, files };
+}
+
+/** A later one of the same post takes the place of a change. */
+export function editChange(
+  edit: AddonModForumOfflineEdit,
+  files?: CoreOutboxChange<AddonModForumChange>['files'],
+): CoreOutboxChange<AddonModForumChange> {
+  const { forumId, discussionId, postId } = edit;
+  return {
+    item: repliesOf(forumId, discussionId),
+    key: keyOfEdit(postId),
+    data: { edit },
+    about: aboutPost(edit),
+    files,
+  };
 }
 
 function aboutPost({

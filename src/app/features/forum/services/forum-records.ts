@@ -76,9 +76,14 @@ export interface AddonModForumPost {
   url?: string;
   /** Its replies, in the nested arrangement. */
   children?: AddonModForumPost[];
-  /** Why the site refused it. */
+  /** It stands there as the user has changed it, and the site has its former version. */
+  isEdited?: boolean;
+  /** Why the site refused it, or its change. */
   refusal?: string;
 }
+
+/** What waits on the device of a post: of a reply all that the user gave it, and of a post of the site what is new. */
+export type AddonModForumUnsentPost = Partial<AddonModForumPost> & Pick<AddonModForumPost, 'id'>;
 
 export interface AddonModForumTag {
   id: number;

@@ -2,9 +2,8 @@ import { Injectable } from '@angular/core';
 import { CoreRatingSync } from '@/features/rating';
 import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
-import { wordsOf } from '@/services/sync/content-marks';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
-import type { CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
@@ -21,8 +20,10 @@ import {
   discussionChange,
   placeOfItem,
   repliesOf,
+  writtenIn,
 } from './forum-offline';
 import type { AddonModForumPost, AddonModForumSyncedEventData } from './forum-records';
+import { hasEdit, hasWords, isChangedByOthers } from './post-versions';
 
 /** Sends what people wrote in forums. */
 @Injectable({ providedIn: 'root' })
@@ -68,8 +69,9 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
     return ids;
   }
 
-  protected placeOf({ data }: CoreOutboxEntry<AddonModForumChange>): { courseId: number; cmId: number } {
-    return 'reply' in data ? data.reply : data.discussion;
+  protected placeOf({ data }: CoreOutboxEntry<AddonModForumChange>): { courseId: number; cmId: number } | undefined {
+    // A changed post is no new one.
+    return 'edit' in data ? undefined : writtenIn(data);
   }
 
   protected async getEventData(item: string, siteId: string): Promise<AddonModForumSyncedEventData> {
@@ -80,6 +82,15 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
     if ('reply' in entry.data) {
       const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
       await AddonModForum.instance.replyPost({ ...entry.data.reply, attachmentsId }, siteId);
+      return;
+    }
+    if ('edit' in entry.data) {
+      const { edit } = entry.data;
+      if (await isChangedByOthers(await AddonModForum.instance.getPostToEdit(edit.postId, siteId), edit)) {
+        throw new CoreUnsendableError(Translate.instance.instant('addon.mod_forum.changedonsite'));
+      }
+      const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
+      await AddonModForum.instance.updatePost(edit.postId, edit.subject, edit.message, attachmentsId, siteId);
       return;
     }
     const { discussion } = entry.data;
@@ -96,6 +107,14 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
       // It takes the place of this entry and is sent next. A crash in between must not post to the first group again.
       await this.outbox.put(discussionChange({ ...discussion, groupIds: others }), siteId);
     }
+  }
+
+  protected override async hasArrived(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<boolean> {
+    if (!('edit' in entry.data)) {
+      return super.hasArrived(entry, siteId);
+    }
+    const { edit } = entry.data;
+    return hasEdit(await AddonModForum.instance.getPostToEdit(edit.postId, siteId), edit);
   }
 
   protected override async findSame(
@@ -115,8 +134,7 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
   }
 
   protected override async getWarning({ data }: CoreOutboxEntry<AddonModForumChange>, reason: string): Promise<string> {
-    const { subject } = 'reply' in data ? data.reply : data.discussion;
-    const name = CoreTextUtils.instance.escapeHTML(subject);
+    const name = CoreTextUtils.instance.escapeHTML(writtenIn(data).subject);
     return Translate.instance.instant('addon.mod_forum.postrefused', { name, reason });
   }
 }
@@ -207,10 +225,5 @@ async function readPosts(
 }
 
 function isThePost(post: AddonModForumPost, written: { subject: string; message: string }, userId: number): boolean {
-  const { escapeHTML } = CoreTextUtils.instance;
-  return (
-    post.author.id === userId &&
-    wordsOf(post.subject) === wordsOf(escapeHTML(written.subject)) &&
-    wordsOf(post.message) === wordsOf(written.message)
-  );
+  return post.author.id === userId && hasWords(post, written);
 }

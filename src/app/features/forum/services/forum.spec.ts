@@ -13,9 +13,17 @@ import { changeDiscussion } from './discussion-state';
 import { AddonModForum } from './forum';
 import { downloadForum, getDownloadSize, readWhatWritersNeed } from './forum-download';
 import { AddonModForumHelper } from './forum-helper';
-import { AddonModForumOffline, FORUM_OUTBOX, discussionChange, replyChange } from './forum-offline';
+import {
+  AddonModForumOffline,
+  FORUM_OUTBOX,
+  discussionChange,
+  editChange,
+  replyChange,
+  writtenIn,
+} from './forum-offline';
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
 import { AddonModForumSync } from './forum-sync';
+import { versionOf } from './post-versions';
 
 const COURSE = 20;
 const TALK = 2100;
@@ -91,8 +99,8 @@ describe('a forum', () => {
     await demo.control({ clearRequests: true });
     await AddonModForumSync.instance.syncForum(forum.id);
     expect(await demo.requests()).toEqual([]);
-    const [kept] = await AddonModForumOffline.instance.getReplies(forum.id, locked.discussion);
-    expect(kept.data.reply.message).toBe('<p>Is it still there?</p>');
+    const [kept] = await AddonModForumOffline.instance.getPosts(forum.id, locked.discussion);
+    expect(writtenIn(kept.data).message).toBe('<p>Is it still there?</p>');
   });
 
   it.each([
@@ -187,6 +195,57 @@ describe('a forum', () => {
     );
     expect(read.post.message).toContain(languages);
     expect(read.post.message).toContain('src="@@PLUGINFILE@@/low-tide.png"');
+  });
+
+  describe('a changed post', () => {
+    let discussionId: number;
+    let postId: number;
+    let basedOn: string;
+
+    beforeEach(async () => {
+      await open('teacher');
+      const { first, ...discussion } = await firstDiscussion();
+      ({ discussionId } = discussion);
+      postId = first.id;
+      basedOn = await versionOf(await AddonModForum.instance.getPostToEdit(postId));
+    });
+
+    const changeTo = (message: string, sentBefore?: string) =>
+      editChange({
+        ...place(),
+        discussionId,
+        postId,
+        subject: 'Shells & socks',
+        message,
+        basedOn,
+        sentBefore: sentBefore ? { subject: 'Shells & socks', message: sentBefore } : undefined,
+      });
+    const onSite = async () => (await AddonModForum.instance.getPostToEdit(postId)).message;
+
+    it('reaches the site when only its answer gets lost, and is no work of others then', async () => {
+      await demo.control({ faults: [{ kind: 'lost', function: 'mod_forum_update_discussion_post' }] });
+      expect(await post(changeTo('<p>One sock.</p>'))).toBe(undefined);
+      const updates = (await demo.requests()).flatMap(({ functions }) => functions);
+      expect(updates.filter(({ name }) => name === 'mod_forum_update_discussion_post')).toHaveLength(1);
+
+      expect(await post(changeTo('<p>Two socks.</p>', '<p>One sock.</p>'))).toBe(undefined);
+      expect(await onSite()).toBe('<p>Two socks.</p>');
+    });
+
+    it('doesn’t take the place of what somebody else has made of it since', async () => {
+      await AddonModForum.instance.updatePost(postId, 'Shells', '<p>A correction.</p>');
+      expect((await post(changeTo('<p>One sock.</p>')))?.refusal).toContain('Somebody has changed this post');
+      expect(await onSite()).toBe('<p>A correction.</p>');
+    });
+
+    it('can still be read when its post is gone', async () => {
+      CoreApp.instance.setForceOffline(true);
+      await post(changeTo('<p>One sock.</p>'));
+      CoreApp.instance.setForceOffline(false);
+      await AddonModForum.instance.deletePost(postId);
+      const find = openPage(AddonModForumDiscussionPage, { discussionId });
+      expect((await find('addon-mod-forum-post core-format-text p')).textContent).toBe('One sock.');
+    });
   });
 
   it('tells before a download how much that is, and leaves the faces in it to other forums', async () => {

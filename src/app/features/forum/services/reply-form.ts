@@ -35,6 +35,9 @@ export class AddonModForumReplyForm {
   /** The form on the screen, while there is one. */
   element?: ElementRef<HTMLElement>;
 
+  /** Held while a post of the site is being changed. */
+  readonly editing = new CoreSyncPageBlock();
+
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 

@@ -34,7 +34,7 @@ import { withChange } from '../../services/discussion-state';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
 import { readWhatWritersNeed } from '../../services/forum-download';
 import { AddonModForumHelper } from '../../services/forum-helper';
-import { AddonModForumOffline } from '../../services/forum-offline';
+import { AddonModForumOffline, writtenIn } from '../../services/forum-offline';
 import type {
   AddonModForumChangeDiscussionEventData,
   AddonModForumDiscussion,
@@ -51,8 +51,8 @@ interface Unsent {
   id: number;
   /** What it opens, as `selectedDiscussion` names it. */
   opens: number;
-  /** The post that a reply answers. */
-  answers?: number;
+  /** What was written, when it stands in a discussion of the site. */
+  postId?: number;
   /** HTML. */
   subject: string;
   userid: number;
@@ -187,10 +187,10 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     });
   }
 
-  protected openUnsent({ opens, answers }: Unsent): void {
-    if (answers) {
+  protected openUnsent({ opens, postId }: Unsent): void {
+    if (postId) {
       // In its discussion, which may be gone from the list: others delete too.
-      this.openDiscussion(opens, -answers);
+      this.openDiscussion(opens, postId);
     } else {
       this.openNewDiscussion(-opens);
     }
@@ -353,21 +353,21 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       CoreGroups.instance.getActivityAllowedGroups(cmid, userid, this.siteId, false, readingStrategy),
     );
     return entries.map(({ id, data, refusal, maybeSent }) => {
-      const { subject } = 'reply' in data ? data.reply : data.discussion;
+      const written = writtenIn(data);
       const row = {
         id,
         // It was typed as plain text.
-        subject: CoreTextUtils.instance.escapeHTML(subject),
+        subject: CoreTextUtils.instance.escapeHTML(written.subject),
         userid,
         userfullname: fullname,
         userpictureurl,
         refusal,
         maybeSent,
       };
-      if ('reply' in data) {
-        return { ...row, opens: data.reply.discussionId, answers: data.reply.postId };
+      if ('postId' in written) {
+        return { ...row, opens: written.discussionId, postId: 'edit' in data ? written.postId : -written.postId };
       }
-      const { timecreated, groupId, groupIds } = data.discussion;
+      const { timecreated, groupId, groupIds } = written;
       const groupname = groupIds ? undefined : allowed?.groups.find((group) => group.id === groupId)?.name;
       return { ...row, opens: -timecreated, groupname };
     });
@@ -376,12 +376,12 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
 /** A discussion that is being sent may be on the site already. */
 function isListed(
-  { answers, subject, userid, maybeSent }: Unsent,
+  { postId, subject, userid, maybeSent }: Unsent,
   discussions: readonly AddonModForumDiscussion[],
 ): boolean {
   const words = (html: string) => CoreTextUtils.instance.cleanTags(html, true);
   const isIt = (one: AddonModForumDiscussion) => one.userid === userid && words(one.subject) === words(subject);
-  return maybeSent && !answers && discussions.some(isIt);
+  return maybeSent && !postId && discussions.some(isIt);
 }
 
 /** The list moves on between two pages, so the second may begin with what ended the first. */

@@ -10,7 +10,7 @@ import { Network, PopoverController } from '@/singletons/platform';
 import type { AddonModForumPost } from '../../services/forum-records';
 
 /** What the user chose: the post does it. */
-export type AddonForumPostAction = 'edit' | 'delete';
+export type AddonForumPostAction = 'edit' | 'delete' | 'discard';
 
 /** What can be done with a post. */
 @Component({
@@ -20,13 +20,16 @@ export type AddonForumPostAction = 'edit' | 'delete';
 })
 export class AddonForumPostOptionsMenuComponent {
   readonly post = input.required<AddonModForumPost>();
+  /** Whether a change of the post would be found again on the device. */
+  readonly canStore = input(true);
 
   protected readonly isOnline = signal(CoreApp.instance.isOnline());
   protected readonly offlinePost = computed(() => this.post().id <= 0);
-  protected readonly canEdit = computed(() => this.offlinePost() || (this.post().capabilities.edit && this.isOnline()));
-  protected readonly canDelete = computed(
-    () => this.offlinePost() || (this.post().capabilities.delete && this.isOnline()),
-  );
+  protected readonly canEdit = computed(() => {
+    const { isEdited, capabilities } = this.post();
+    return this.offlinePost() || isEdited || (capabilities.edit && this.isOnline() && this.canStore());
+  });
+  protected readonly canDelete = computed(() => this.post().capabilities.delete && this.isOnline());
   protected readonly wordCount = computed(() => CoreTextUtils.instance.countWords(this.post().message));
 
   constructor() {
@@ -40,6 +43,10 @@ export class AddonForumPostOptionsMenuComponent {
 
   protected deletePost(): void {
     this.close('delete');
+  }
+
+  protected discard(): void {
+    this.close('discard');
   }
 
   protected dismiss(): void {

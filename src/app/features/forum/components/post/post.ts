@@ -15,7 +15,7 @@ import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { openPopover } from '@/singletons/popover';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
-import { AddonModForumOffline, repliesOf } from '../../services/forum-offline';
+import { AddonModForumOffline, keyOfEdit, repliesOf } from '../../services/forum-offline';
 import type {
   AddonModForumAccessInformation,
   AddonModForumChangeDiscussionEventData,
@@ -68,6 +68,7 @@ export class AddonModForumPostComponent {
   readonly onPostChange = output<void>();
 
   protected readonly isSent = computed(() => this.post().id > 0);
+  protected readonly waits = computed(() => !this.isSent() || !!this.post().isEdited);
   /** A subject that says no more than that this is an answer would be read again and again. */
   protected readonly displaySubject = computed(() => {
     const { parentid, subject } = this.post();
@@ -100,22 +101,25 @@ export class AddonModForumPostComponent {
   protected async showOptionsMenu(event: Event): Promise<void> {
     const action = await openPopover<AddonForumPostAction>(
       async () => (await import('../post-options-menu/post-options-menu')).AddonForumPostOptionsMenuComponent,
-      { post: this.post() },
+      { post: this.post(), canStore: !!this.forum() },
       event,
     );
     if (action === 'edit') {
       await (this.isSent() ? this.editPost() : this.replyForm.editReply(this.post().parentid, this.place()));
     } else if (action === 'delete') {
-      await (this.isSent() ? this.deletePost() : this.discardReply());
+      await this.deletePost();
+    } else if (action === 'discard') {
+      await this.discardText();
     }
   }
 
   private async editPost(): Promise<void> {
-    const { editPost } = await import('../../services/edit-post');
-    await editPost(this.post().id, this.forum(), this.componentId(), () => {
+    const { AddonModForumPostEditor } = await import('../../services/edit-post');
+    const show = (): Promise<unknown> => {
       this.onPostChange.emit();
       return this.replyForm.shown;
-    });
+    };
+    await new AddonModForumPostEditor(this.post(), this.place(), this.forum(), this.replyForm.editing, show).edit();
   }
 
   private async deletePost(): Promise<void> {
@@ -144,7 +148,7 @@ export class AddonModForumPostComponent {
     }
   }
 
-  private async discardReply(): Promise<void> {
+  private async discardText(): Promise<void> {
     try {
       await CoreDomUtils.instance.showConfirm(
         Translate.instance.instant('addon.mod_forum.confirmdiscard'),
@@ -152,7 +156,8 @@ export class AddonModForumPostComponent {
         Translate.instance.instant('core.discard'),
       );
       const { forumId, discussionId } = this.place();
-      await AddonModForumOffline.instance.discard(repliesOf(forumId, discussionId), this.post().parentid);
+      const key = this.isSent() ? keyOfEdit(this.post().id) : this.post().parentid;
+      await AddonModForumOffline.instance.discard(repliesOf(forumId, discussionId), key);
       this.onPostChange.emit();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errordelete', true);

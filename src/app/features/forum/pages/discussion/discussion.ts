@@ -49,12 +49,14 @@ import { AddonModForumArrangement, AddonModForumHelper } from '../../services/fo
 import { AddonModForumOffline, FORUM_OUTBOX } from '../../services/forum-offline';
 import type {
   AddonModForumAccessInformation,
+  AddonModForumAuthor,
   AddonModForumChangeDiscussionEventData,
   AddonModForumDiscussion,
   AddonModForumEventData,
   AddonModForumPost,
   AddonModForumRecord,
   AddonModForumSyncedEventData,
+  AddonModForumUnsentPost,
   AddonModForumViewDiscussionEventData,
 } from '../../services/forum-records';
 import { AddonModForumSync, AddonModForumSyncProvider } from '../../services/forum-sync';
@@ -124,9 +126,10 @@ export class AddonModForumDiscussionPage implements OnInit {
   protected readonly forum = signal<AddonModForumRecord | undefined>(undefined);
   protected readonly accessInfo = signal<AddonModForumAccessInformation>({});
   protected readonly canPin = signal(false);
-  private readonly allPosts = signal<AddonModForumPost[]>([]);
+  /** As the site has them. */
+  private readonly sentPosts = signal<AddonModForumPost[]>([]);
+  private readonly unsent = signal<AddonModForumUnsentPost[]>([]);
   protected readonly ratingInfo = signal<CoreRatingInfo | undefined>(undefined);
-  protected readonly postHasOffline = signal(false);
   protected readonly hasOfflineRatings = signal(false);
   protected readonly sort = signal<AddonModForumArrangement>('nested');
   protected readonly discussionLoaded = signal(false);
@@ -138,6 +141,10 @@ export class AddonModForumDiscussionPage implements OnInit {
   protected readonly component = AddonModForumProvider.COMPONENT;
   protected readonly moduleId = computed(() => this.forum()?.cmid ?? this.cmId() ?? 0);
   protected readonly course = computed(() => this.forum()?.course ?? this.courseId() ?? 0);
+  protected readonly postHasOffline = computed(() => this.unsent().length > 0);
+  private readonly allPosts = computed(() =>
+    AddonModForumHelper.instance.addUnsent(this.sentPosts(), this.unsent(), this.author),
+  );
   protected readonly startingPost = computed(() => this.allPosts().find(({ parentid }) => !parentid));
   protected readonly posts = computed(() => AddonModForumHelper.instance.arrange(this.allPosts(), this.sort()));
   protected readonly rows = computed(() => this.getAllPosts());
@@ -157,6 +164,8 @@ export class AddonModForumDiscussionPage implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly userId = CoreSites.instance.getCurrentSiteUserId();
+  /** The user. */
+  private readonly author = getOwnAuthor();
   private observers: CoreEventObserver[] = [];
   private loads = 0;
   private hasToldRead = false;
@@ -282,7 +291,7 @@ export class AddonModForumDiscussionPage implements OnInit {
       this.allPosts().find(({ id, author }) => !known.has(id) && author.id === this.userId);
     const started = Date.now();
     this.tellChange(this.forum());
-    await this.showOfflineReplies();
+    await this.showUnsent();
     const refreshed = this.refreshPosts();
     if (!findWritten()) {
       await refreshed;
@@ -337,15 +346,13 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
     const known = await ignoreErrors(AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum, options));
     if (known) {
-      const [replies, discussion] = await Promise.all([
-        this.getOfflineReplies(forum),
-        this.loadDiscussion(forum, options),
-      ]);
+      const [unsent, discussion] = await Promise.all([this.getUnsent(forum), this.loadDiscussion(forum, options)]);
       this.discussion.set(discussion);
       this.forum.set(forum);
       this.ratingInfo.set(known.ratinginfo);
       // They were on the screen before.
-      this.allPosts.set([...known.posts.map((post) => ({ ...post, unread: false })), ...replies]);
+      this.sentPosts.set(known.posts.map((post) => ({ ...post, unread: false })));
+      this.unsent.set(unsent);
       this.discussionLoaded.set(true);
     }
   }
@@ -361,9 +368,9 @@ export class AddonModForumDiscussionPage implements OnInit {
       if (sync && forum) {
         await this.syncDiscussion(forum, showErrors);
       }
-      const [{ posts, ratinginfo }, replies, access, canAdd, discussion] = await Promise.all([
+      const [{ posts, ratinginfo }, unsent, access, canAdd, discussion] = await Promise.all([
         AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum ?? { cmid: this.cmId() }),
-        forum ? this.getOfflineReplies(forum) : [],
+        forum ? this.getUnsent(forum) : [],
         forum && ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
         forum && ignoreErrors(AddonModForum.instance.canAddDiscussionToAll(forum.id, { cmId: forum.cmid })),
         forum && this.loadDiscussion(forum),
@@ -376,13 +383,13 @@ export class AddonModForumDiscussionPage implements OnInit {
       this.canPin.set(!!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable());
       this.discussion.update((known) => discussion ?? known);
       this.ratingInfo.set(ratinginfo);
-      this.postHasOffline.set(replies.length > 0);
-      this.allPosts.set([...posts, ...replies]);
+      this.sentPosts.set(posts);
+      this.unsent.set(unsent);
       this.failure.set('');
       void this.tellRead(posts, forum);
     } catch (error) {
       // Somebody may have deleted the discussion: what the user wrote in it is still theirs.
-      await ignoreErrors(this.showOfflineReplies());
+      await ignoreErrors(this.showUnsent());
       if (load === this.loads && !this.destroyRef.destroyed) {
         this.showFailure(error);
       }
@@ -414,31 +421,27 @@ export class AddonModForumDiscussionPage implements OnInit {
   }
 
   /** What waits on the device is there at once, however slow the site is. */
-  private async showOfflineReplies(): Promise<void> {
+  private async showUnsent(): Promise<void> {
     const forum = this.forum();
     if (forum) {
-      const replies = await this.getOfflineReplies(forum);
-      this.postHasOffline.set(replies.length > 0);
-      this.allPosts.update((posts) => [...posts.filter(({ id }) => id > 0), ...replies]);
+      this.unsent.set(await this.getUnsent(forum));
     }
   }
 
-  /** Whoever sends a reply, or gives it up: it mustn't stand there as one that waits. */
+  /** Whoever sends a post, or gives it up: it mustn't stand there as one that waits. */
   private async followSending(): Promise<void> {
     const forum = this.forum();
-    const shown = this.allPosts().filter(({ id }) => id < 0).length;
-    if (forum && shown && shown > (await this.getOfflineReplies(forum)).length) {
+    const shown = this.unsent().length;
+    if (forum && shown && shown > (await this.getUnsent(forum)).length) {
       await this.refreshPosts();
     }
   }
 
-  private async getOfflineReplies(forum: AddonModForumRecord): Promise<AddonModForumPost[]> {
-    const replies = await AddonModForumOffline.instance.getReplies(forum.id, this.discussionId(), this.siteId);
-    const { fullname, userpictureurl } = CoreSites.instance.getCurrentSite()?.getInfo() ?? {};
-    const author = { id: this.userId, fullname, profileimageurl: userpictureurl, groups: [] };
+  private async getUnsent(forum: AddonModForumRecord): Promise<AddonModForumUnsentPost[]> {
+    const entries = await AddonModForumOffline.instance.getPosts(forum.id, this.discussionId(), this.siteId);
     return Promise.all(
-      replies.map(async (reply) =>
-        AddonModForumHelper.instance.toPost(reply, await FORUM_OUTBOX.getFiles(reply, this.siteId), author),
+      entries.map(async (entry) =>
+        AddonModForumHelper.instance.toPost(entry, await FORUM_OUTBOX.getFiles(entry, this.siteId)),
       ),
     );
   }
@@ -594,4 +597,9 @@ export class AddonModForumDiscussionPage implements OnInit {
     const selector = `#addon-mod_forum-post-${postId}`;
     await CoreDomUtils.instance.scrollToElementBySelector(this.content(), selector);
   }
+}
+
+function getOwnAuthor(): AddonModForumAuthor {
+  const { userid = 0, fullname, userpictureurl } = CoreSites.instance.getCurrentSite()?.getInfo() ?? {};
+  return { id: userid, fullname, profileimageurl: userpictureurl, groups: [] };
 }

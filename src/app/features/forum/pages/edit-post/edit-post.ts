@@ -1,27 +1,50 @@
 import { Component, ElementRef, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFilesComponent } from '@/components/files/files';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFileUploader } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
+import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { ModalController } from '@/singletons/platform';
+import { ModalController, Translate } from '@/singletons/platform';
 import { AddonModForumPostFormComponent } from '../../components/post-form/post-form';
 import { AddonModForumHelper } from '../../services/forum-helper';
-import type { AddonModForumEditedPost, AddonModForumRecord } from '../../services/forum-records';
+import { KEEPS_OTHER_TEXT } from '../../services/edit-post';
+import type { AddonModForumEditedPost, AddonModForumPost, AddonModForumRecord } from '../../services/forum-records';
 
 /** The modal in which a post of the site is changed. It gives back what was written; whoever opened it sends that. */
 @Component({
   selector: 'addon-mod-forum-edit-post',
-  imports: [AddonModForumPostFormComponent, CoreModalHeaderComponent, IonButton, IonContent, TranslatePipe],
+  imports: [
+    AddonModForumPostFormComponent,
+    CoreFilesComponent,
+    CoreFormatTextDirective,
+    CoreModalHeaderComponent,
+    IonButton,
+    IonCard,
+    IonContent,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
   templateUrl: './edit-post.html',
+  styleUrl: './edit-post.css',
 })
 export class AddonModForumEditPostPage implements OnInit {
-  /** As the form starts: after a failure with what had been written before. */
+  /** As the form starts. */
   readonly post = input.required<AddonModForumEditedPost>();
-  /** As the site has it. */
+  /** What was kept already, on the site or on the device. */
   readonly original = input.required<AddonModForumEditedPost>();
+  /** What somebody else has made of it meanwhile. */
+  readonly other = input<AddonModForumPost>();
   readonly component = input.required<string>();
   readonly componentId = input.required<number>();
   readonly forum = input<AddonModForumRecord>();
@@ -55,6 +78,17 @@ export class AddonModForumEditPostPage implements OnInit {
     event.stopPropagation();
     this.isSaved = true;
     this.closeModal(this.replyData());
+  }
+
+  /** The user gives up the own text for that of somebody else. */
+  protected async keepOther(): Promise<void> {
+    const question: string = Translate.instance.instant('addon.mod_forum.confirmdiscard');
+    const discard: string = Translate.instance.instant('core.discard');
+    if (await promiseWorks(CoreDomUtils.instance.showConfirm(question, undefined, discard))) {
+      CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), CoreSites.instance.getCurrentSiteId());
+      this.isSaved = true;
+      void ModalController.instance.dismiss(undefined, KEEPS_OTHER_TEXT);
+    }
   }
 
   protected closeModal(data?: AddonModForumEditedPost): void {
