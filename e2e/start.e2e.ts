@@ -99,7 +99,7 @@ test.describe('on a network that stops to answer', () => {
     await page.evaluate(async () => {
       // As if the list that is kept were that of another version.
       await (await caches.open('app-shell')).delete('app-files.json');
-      navigator.serviceWorker.controller?.postMessage('keep-app');
+      navigator.serviceWorker.controller?.postMessage({ keepApp: [] });
     });
     await expect.poll(() => asked.length).toBeGreaterThan(0);
     expect(asked).not.toContain('/');

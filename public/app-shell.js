@@ -20,19 +20,23 @@ const fromCacheInTime = patience(2000);
 let isKeptPage = false;
 
 addEventListener('message', (event) => {
-  if (event.data === 'keep-app') {
-    event.waitUntil(keepApp());
+  if (event.data?.keepApp) {
+    event.waitUntil(keepApp(event.data.keepApp));
   }
 });
 
-/** Fetches what is missing, and later drops what the newest build no longer has. */
-async function keepApp() {
+/**
+ * Fetches what is missing, and later drops what the newest build no longer has.
+ *
+ * @param more The texts in the user's language: of nearly fifty only those are kept.
+ */
+async function keepApp(more) {
   const reply = await fetch(LIST, { cache: 'no-cache' }).catch(() => undefined);
   if (!reply?.ok || !/json/.test(reply.headers.get('content-type') ?? '')) {
     return;
   }
   const list = await reply.text();
-  const wanted = new Set(JSON.parse(list).map((name) => new URL(name, scope).href));
+  const wanted = new Set([...JSON.parse(list), ...more].map((name) => new URL(name, scope).href));
   const cache = await caches.open(SHELL);
   const kept = new Set((await cache.keys()).map((request) => request.url));
 

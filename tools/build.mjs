@@ -57,7 +57,7 @@ function listAppFiles() {
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
     .filter(
       (name) =>
-        !/^(content\/.*|index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|assets\/h5p\/LICENSE\.txt|.*stats\.json)$/.test(
+        !/^(content\/.*|assets\/lang\/.*|index\.html|sw\.js|app-shell\.js|3rdpartylicenses\.txt|assets\/h5p\/LICENSE\.txt|.*stats\.json)$/.test(
           name,
         ),
     )

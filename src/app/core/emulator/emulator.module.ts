@@ -3,6 +3,7 @@ import { Platform } from '@ionic/angular/platform';
 import { captureScreen } from '@/services/capture';
 import { CoreInitDelegate } from '@/services/init';
 import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
 import { CoreDatabasesOwner } from './database/databases-owner';
 import { DEVICE_SERVICES } from './device-services';
 import { CoreEmulatorHelperProvider } from './emulator-helper';
@@ -16,7 +17,9 @@ export class CoreEmulatorModule {
       const init = inject(CoreInitDelegate);
       init.registerProcess(inject(CoreDatabasesOwner));
       init.registerProcess(inject(CoreEmulatorHelperProvider));
-      void init.firstScreenShown.then(fetchDialogs).then(keepAppOffline);
+      const keepApp = (): Promise<void> => keepAppOffline(Translate.instance.getLangs());
+      void init.firstScreenShown.then(fetchDialogs).then(keepApp);
+      CoreEvents.on(CoreEvents.LANGUAGE_CHANGED, () => void keepApp());
       // Unless it was asked, a browser that is short of room deletes all that is stored here, unsent answers included.
       CoreEvents.on(CoreEvents.LOGIN, () => void navigator.storage?.persist?.());
     }

@@ -30,8 +30,11 @@ async function startServing(): Promise<void> {
   });
 }
 
-/** Fetches what is missing of the app itself, for starts without a network. Call it when nothing more urgent goes on. */
-export async function keepAppOffline(): Promise<void> {
+/**
+ * Fetches what is missing of the app itself, for starts without a network. Call it when nothing more urgent goes on, and
+ * when the user has chosen another language.
+ */
+export async function keepAppOffline(languages: readonly string[]): Promise<void> {
   const worker = await navigator.serviceWorker?.ready;
-  worker?.active?.postMessage('keep-app');
+  worker?.active?.postMessage({ keepApp: languages.map((language) => `assets/lang/${language}.json`) });
 }
