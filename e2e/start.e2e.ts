@@ -106,6 +106,22 @@ test.describe('on a network that stops to answer', () => {
   });
 });
 
+test('the device keeps the texts of its language, and no others', async ({ browser, client }) => {
+  const context = await browser.newContext({ locale: 'de-DE' });
+  // Browsers that a program drives get English.
+  await context.addInitScript(() => Object.defineProperty(Navigator.prototype, 'webdriver', { get: () => false }));
+  const page = await context.newPage();
+  await page.goto(client);
+  await untilKept(page);
+  const kept = () =>
+    page.evaluate(async () => {
+      const requests = await (await caches.open('app-shell')).keys();
+      return requests.flatMap(({ url }) => /lang\/(.+)\.json/.exec(url)?.[1] ?? []).sort();
+    });
+  await expect.poll(kept).toEqual(['de', 'en']);
+  await context.close();
+});
+
 test('every language on offer has its texts, or at least its direction', async ({ request, client }) => {
   for (const code of Object.keys(CONFIG.languages)) {
     const table = await (await request.get(`${client}/assets/lang/${code}.json`)).json();
