@@ -83,8 +83,8 @@ export class CoreSendMessageFormComponent {
   /** The field grows with its text, up to the limit of its styles. One line is as high as it is by itself. */
   private fitHeight(text: string): void {
     const { nativeElement: field } = this.field();
-    if (text || field.style.height) {
-      field.style.height = 'auto';
+    field.style.height = '';
+    if (text) {
       field.style.height = `${field.scrollHeight}px`;
     }
   }

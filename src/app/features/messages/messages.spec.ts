@@ -51,7 +51,13 @@ describe('the messages of a conversation', () => {
     expect(ids(markSent(polled, 'own', onSite))).toEqual([1, 2, 3, 4]);
     expect(ids(markSent(shown, 'own', onSite))).toEqual([1, 2, 4]);
     // Or the device still keeps it.
-    expect(ids(withPending(polled, [{ ...sending, sending: false, pending: true }]))).toEqual([1, 2, 3, 4]);
+    const pending = { ...sending, sending: false, pending: true };
+    expect(ids(withPending(polled, [pending]))).toEqual([1, 2, 3, 4]);
+    // The conversation was opened again while the answer is on its way: it may be that one, but not an earlier one.
+    const again = polled.map((one) => ({ ...one, key: `${one.id}`, timecreated: 9e9 }));
+    expect(ids(withPending(again, [{ ...pending, known: [2] }]))).toEqual([1, 2, 3, 4]);
+    expect(ids(withPending(again, [{ ...pending, known: [2, 4] }]))).toEqual([1, 2, 3, 4, -1]);
+    expect(ids(withPending(again, [pending]))).toEqual([1, 2, 3, 4, -1]);
   });
 
   it('go when they were deleted elsewhere, but not because an older page doesn’t have them', () => {

@@ -29,6 +29,8 @@ export interface AddonMessagesPendingMessage extends AddonMessagesMessage {
   key: string;
   /** Why the site refused it. */
   refusal?: string;
+  /** It was sent, but no answer has come yet: the site may have it. These with the same words are others. */
+  known?: readonly number[];
 }
 
 /** An offline message as the list of conversations reads it. */
@@ -93,9 +95,10 @@ export class AddonMessagesOfflineProvider {
 export class AddonMessagesOffline extends makeSingleton(AddonMessagesOfflineProvider) {}
 
 function readPending(
-  { id, key = '', data, time, refusal }: CoreOutboxEntry<AddonMessagesUnsentMessage>,
+  { id, key = '', data, time, refusal, maybeSent, known }: CoreOutboxEntry<AddonMessagesUnsentMessage>,
   me: number,
 ): AddonMessagesPendingMessage {
   // Below all that a site gives.
-  return { id: -id, key, useridfrom: me, text: data.text, timecreated: time, pending: true, refusal };
+  const waiting = { id: -id, key, useridfrom: me, text: data.text, timecreated: time, pending: true, refusal } as const;
+  return maybeSent ? { ...waiting, known } : waiting;
 }

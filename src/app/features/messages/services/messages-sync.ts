@@ -11,7 +11,7 @@ import { AddonMessages, AddonMessagesProvider } from './messages';
 import { AddonMessagesOlder } from './messages-older';
 import { AddonMessagesPlace, AddonMessagesUnsentMessage, MESSAGES_OUTBOX } from './messages-offline';
 import type { AddonMessagesMessage, AddonMessagesNewMessageData } from './messages-records';
-import { wordsOf } from './shown-messages';
+import { CLOCK_TOLERANCE, wordsOf } from './shown-messages';
 
 /** What `SENT_EVENT` carries: the site has a message that was written here. */
 export interface AddonMessagesSentData extends AddonMessagesPlace {
@@ -20,9 +20,6 @@ export interface AddonMessagesSentData extends AddonMessagesPlace {
   /** As the site has it. */
   message: AddonMessagesMessage;
 }
-
-/** Milliseconds by which the clocks of device and site may differ. */
-const CLOCK_TOLERANCE = 600_000;
 
 /** Setting of a site: the last message that it took from this device, by conversation. */
 const LAST_SENT = 'AddonMessagesLastSent:';

@@ -11,7 +11,12 @@ export interface AddonMessagesShownMessage extends AddonMessagesMessage {
   after?: number;
   /** Why the site refused it. */
   refusal?: string;
+  /** It waits for an answer, perhaps only for that. These with the same words are others. */
+  known?: readonly number[];
 }
+
+/** Milliseconds by which the clocks of device and site may differ. */
+export const CLOCK_TOLERANCE = 600_000;
 
 /** How a message stands among its neighbours. */
 export interface AddonMessagesRow {
@@ -83,6 +88,23 @@ export function withPending(
   const kept = shown.filter(({ pending: isPending }) => !isPending);
   // What is on its way, or has just arrived, may still be kept on the device.
   kept.forEach(({ key }) => waiting.delete(key));
+  const arrived = new Set<number>();
+  for (const { key, known, text, useridfrom, timecreated } of waiting.values()) {
+    const same = kept.find(
+      (message) =>
+        !!known &&
+        isOnSite(message) &&
+        message.useridfrom === useridfrom &&
+        message.timecreated > timecreated - CLOCK_TOLERANCE &&
+        !known.includes(message.id) &&
+        !arrived.has(message.id) &&
+        wordsOf(message.text) === wordsOf(text),
+    );
+    if (same) {
+      arrived.add(same.id);
+      waiting.delete(key);
+    }
+  }
   return inOrder([...kept, ...waiting.values()]);
 }
 

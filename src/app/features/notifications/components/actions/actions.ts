@@ -17,7 +17,7 @@ interface Action {
   selector: 'addon-notifications-actions',
   imports: [IonButton, IonIcon, TranslatePipe],
   template: `
-    @for (action of actions(); track action) {
+    @for (action of actions(); track $index) {
       <ion-button size="small" expand="block" fill="clear" (click)="action.action()">
         <ion-icon slot="start" [name]="action.icon" aria-hidden="true" />
         {{ action.message | translate }}
