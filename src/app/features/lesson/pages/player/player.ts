@@ -133,6 +133,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   /** A page that is being sent. Never fails. */
   private processing: Promise<unknown> = Promise.resolve();
   private isBusy = false;
+  /** What keeps the page busy. Never fails. */
+  private working: Promise<void> = Promise.resolve();
   private isDestroyed = false;
 
   constructor() {
@@ -196,8 +198,12 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
    * have changed an answer.
    */
   async changePage(pageId: number, isNext = false): Promise<void> {
-    if (!isNext && this.hasChangedAnswer() && !(await this.confirmLoss())) {
-      return;
+    if (!isNext) {
+      // The menu can be open while a page still comes.
+      await this.working;
+      if (this.hasChangedAnswer() && !(await this.confirmLoss())) {
+        return;
+      }
     }
     await this.whileLoading(() => this.showPage(pageId), 'core.course.errorgetmodule');
   }
@@ -384,6 +390,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       return;
     }
     this.isBusy = true;
+    const done = Promise.withResolvers<void>();
+    this.working = done.promise;
     const spinner = setTimeout(() => this.loaded.set(false), PATIENCE);
     try {
       await work();
@@ -393,6 +401,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     clearTimeout(spinner);
     this.loaded.set(true);
     this.isBusy = false;
+    done.resolve();
   }
 
   /** Who has left doesn't want to hear of it, nor who is asked to sign in again. */

@@ -81,7 +81,7 @@ export class AddonModLessonSession {
       await this.beginOffline(continueLast);
     } else {
       try {
-        messages = await this.launch(continueLast ? pageId : 0);
+        messages = await this.launch(continueLast ? lastpageseen : 0);
       } catch (error) {
         if (!this.canPlayOffline() || isAnswer(error)) {
           throw error;
@@ -136,7 +136,7 @@ export class AddonModLessonSession {
     return this.onSiteOrDevice(
       async () => {
         const data = await AddonModLesson.instance.finishRetake(this.lesson, outOfTime, this.review);
-        if (!this.review) {
+        if (!this.review && this.canPlayOffline()) {
           // Without a network, the next retake begins with these.
           void ignoreErrors(AddonModLesson.instance.readForNextRetake(this.lesson));
         }
