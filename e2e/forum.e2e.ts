@@ -286,6 +286,44 @@ test('a post that is changed while the session ends is sent after signing in', a
     .toContain('<p>And I the oat biscuits.</p>');
 });
 
+test('a half-written reply outlives a change of the order, and the post that it answers', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await openForum(page, client);
+  await subjects(page).getByText('What did you find').click();
+  await reply(page, 'without claws', 'Are you sure?');
+  const form = discussion(page).locator('addon-mod-forum-reply-form');
+  await expect(form).toHaveCount(0);
+  const [, postid] = /(\d+)$/.exec((await post(page, 'Are you sure?').locator('header').getAttribute('id'))!)!;
+  const guess = (times: number) => ({ postid, subject: 'Re:', message: `<p>Guess ${times}.</p>` });
+  for (let times = 1; times <= 14; times++) {
+    await postAs(site, 'sam', guess(times));
+  }
+  await chooseOnPage(page, 'Refresh posts');
+  await expect(post(page, 'Guess 1.')).toBeVisible();
+  await post(page, 'Are you sure?').getByRole('button', { name: 'Reply' }).click();
+  await write(form, 'I have counted');
+
+  // Now it stands below many others.
+  await chooseOnPage(page, 'Newest replies first');
+  await expect(form).toContainText('I have counted');
+  await page.locator('ion-back-button:visible').last().click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('ion-alert')).toHaveCount(0);
+
+  expect(await callAs(site, 'teacher', 'mod_forum_delete_post', { postid })).toMatchObject({ status: true });
+  await chooseOnPage(page, 'Refresh posts');
+  await expect(post(page, 'Guess 1.')).toHaveCount(0);
+  await expect(post(page, 'Are you sure?')).toContainText('This post was deleted');
+  await expect(form).toContainText('I have counted');
+  await form.getByRole('button', { name: 'Cancel' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(post(page, 'Are you sure?')).toHaveCount(0);
+});
+
 /** Closes the app and opens it again. */
 async function restart(context: BrowserContext, page: Page, address: string): Promise<Page> {
   await page.close();

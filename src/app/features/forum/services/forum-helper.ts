@@ -98,6 +98,15 @@ export class AddonModForumHelperProvider {
     return [...all.values()];
   }
 
+  /** Somebody may delete a post while the user answers it: that must not take the text away. */
+  keepAnswered(posts: readonly AddonModForumPost[], answered?: AddonModForumPost): readonly AddonModForumPost[] {
+    if (!answered || posts.some(({ id }) => id === answered.id)) {
+      return posts;
+    }
+    const capabilities = { reply: false, edit: false, delete: false };
+    return [...posts, { ...answered, isGone: true, capabilities }];
+  }
+
   /** The posts below the first one, as they are to be shown. Unsent replies are the newest. */
   arrange(posts: readonly AddonModForumPost[], arrangement: AddonModForumArrangement): AddonModForumPost[] {
     const age = (post: AddonModForumPost): number => post.timecreated || Infinity;

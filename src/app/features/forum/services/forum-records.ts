@@ -76,6 +76,8 @@ export interface AddonModForumPost {
   url?: string;
   /** Its replies, in the nested arrangement. */
   children?: AddonModForumPost[];
+  /** The site doesn't have it any more. */
+  isGone?: boolean;
   /** It stands there as the user has changed it, and the site has its former version. */
   isEdited?: boolean;
   /** Why the site refused it, or its change. */

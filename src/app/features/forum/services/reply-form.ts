@@ -28,6 +28,8 @@ export class AddonModForumReplyForm {
   readonly replyData = signal(closed());
   /** What the form showed first. */
   readonly originalData = signal(closed());
+  /** The post below which the form stands, while one of the site is being answered. */
+  readonly answered = signal<AddonModForumPost | undefined>(undefined);
 
   /** Ends when the discussion shows what was saved last. Its page sets it; until then the overlay stays. */
   shown: Promise<unknown> = Promise.resolve();
@@ -52,6 +54,7 @@ export class AddonModForumReplyForm {
         await this.editReply(post.id, place);
       } else {
         this.open({ replyingTo: post.id, subject: post.replysubject });
+        this.answered.set(post);
       }
     }
   }
@@ -122,6 +125,7 @@ export class AddonModForumReplyForm {
   }
 
   private open(data: Partial<AddonModForumReplyData>): void {
+    this.answered.set(undefined);
     this.replyData.set({ ...closed(), ...data });
     this.originalData.set({ ...this.replyData(), files: [...this.replyData().files] });
   }

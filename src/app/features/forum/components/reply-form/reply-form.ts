@@ -14,7 +14,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonItem } from '@ionic/angular/ion-item';
 import { TranslatePipe } from '@ngx-translate/core';
-import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreDomUtils } from '@/singletons/companions';
 import { AddonModForumHelper } from '../../services/forum-helper';
 import type { AddonModForumPost, AddonModForumRecord } from '../../services/forum-records';
@@ -44,7 +43,6 @@ export class AddonModForumReplyFormComponent implements OnInit {
   private readonly formElement = viewChild.required<ElementRef<HTMLElement>>('formElement');
 
   constructor() {
-    askBeforeLeaving({ hasChanges: () => this.form.hasChanged(), discard: () => this.form.discard() });
     afterNextRender(() => {
       // Its fields have their sizes in the second frame. Before that, the form seems to fit in everywhere.
       const show = (): void => this.formElement().nativeElement.scrollIntoView({ block: 'nearest' });

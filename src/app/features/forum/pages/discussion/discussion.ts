@@ -35,6 +35,7 @@ import {
   CoreRatingSyncProvider,
 } from '@/features/rating';
 import { CoreUser } from '@/features/user';
+import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
@@ -143,7 +144,11 @@ export class AddonModForumDiscussionPage implements OnInit {
   protected readonly course = computed(() => this.forum()?.course ?? this.courseId() ?? 0);
   protected readonly postHasOffline = computed(() => this.unsent().length > 0);
   private readonly allPosts = computed(() =>
-    AddonModForumHelper.instance.addUnsent(this.sentPosts(), this.unsent(), this.author),
+    AddonModForumHelper.instance.addUnsent(
+      AddonModForumHelper.instance.keepAnswered(this.sentPosts(), this.replyForm.answered()),
+      this.unsent(),
+      this.author,
+    ),
   );
   protected readonly startingPost = computed(() => this.allPosts().find(({ parentid }) => !parentid));
   protected readonly posts = computed(() => AddonModForumHelper.instance.arrange(this.allPosts(), this.sort()));
@@ -171,6 +176,8 @@ export class AddonModForumDiscussionPage implements OnInit {
   private hasToldRead = false;
 
   constructor() {
+    // The form itself comes and goes with its post.
+    askBeforeLeaving({ hasChanges: () => this.replyForm.hasChanged(), discard: () => this.replyForm.discard() });
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
     this.destroyRef.onDestroy(() => {
       changes.unsubscribe();
@@ -180,12 +187,13 @@ export class AddonModForumDiscussionPage implements OnInit {
       refusals();
       untracked(() => void ignoreErrors(this.followSending()));
     });
-    // The button of the answered post opens the form of a reply that waits, which may stand far below.
+    // The form may stand far below: that of a reply that waits, or after a change of the order.
     effect(() => {
       const { isEditing, replyingTo } = this.replyForm.replyData();
+      const postId = isEditing ? -replyingTo : replyingTo;
       // It may join the others only a moment later.
-      if (isEditing && this.rows().some(({ post }) => post.id === -replyingTo)) {
-        untracked(() => void this.drawPost(-replyingTo));
+      if (postId && this.rows().some(({ post }) => post.id === postId)) {
+        untracked(() => void this.drawPost(postId));
       }
     });
   }
