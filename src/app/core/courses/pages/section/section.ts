@@ -10,6 +10,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
+import { onReturnToPage } from '@/services/page-returns';
 import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -34,6 +35,9 @@ interface CourseContents {
   sections: readonly CoreCourseSectionRecord[];
   downloadEnabled: boolean;
 }
+
+/** Who comes back from an activity within these milliseconds finds the course as it was: it is long to read. */
+const SOON = 60_000;
 
 /** A course: its contents, and the tabs that features add. */
 @Component({
@@ -77,6 +81,7 @@ export class CoreCourseSectionPage implements OnInit {
 
   /** Counts what has changed: answers that are on their way may lack it. */
   private changes = 0;
+  private shownAt = 0;
 
   private readonly formatComponent = viewChild(CoreCourseFormatComponent);
   private readonly tabComponents = viewChildren(CoreDynamicComponent);
@@ -86,6 +91,11 @@ export class CoreCourseSectionPage implements OnInit {
       [CoreEvents.MODULE_CHANGED, CoreCourseCompletionSyncProvider.AUTO_SYNCED],
       ({ courseId }) => courseId === this.courseId() && void ignoreErrors(this.update()),
     );
+    onReturnToPage(() => {
+      if (this.sections() && Date.now() - this.shownAt > SOON) {
+        void ignoreErrors(this.update());
+      }
+    });
     // The names of what is in a course come in one language.
     listenToSite(CoreEvents.LANGUAGE_CHANGED, () => void ignoreErrors(this.update()));
   }
@@ -207,6 +217,7 @@ export class CoreCourseSectionPage implements OnInit {
   }
 
   private show({ course, sections, downloadEnabled }: CourseContents): void {
+    this.shownAt = Date.now();
     this.course.set(course);
     this.downloadEnabled.set(downloadEnabled);
     this.sections.set(sections);
