@@ -7,6 +7,8 @@ test('the home tab shows courses and what is due at once, also without a network
   client,
   site,
 }) => {
+  // Its bar has room for the entries that the site adds.
+  await page.setViewportSize({ width: 1024, height: 768 });
   await signInAt(page, client, site);
   const overview = page.locator('addon-block-myoverview');
   const due = page.locator('addon-block-timeline').getByRole('button', { name: 'Your first transect is due' });
