@@ -5,6 +5,7 @@ import { page } from 'vitest/browser';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreContentHost } from '@/services/content-host';
 import { CoreFilepool } from '@/services/filepool';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -23,6 +24,7 @@ import { AddonModScorm } from './services/scorm';
 import { AddonModScormHelper } from './services/scorm-helper';
 import { AddonModScormOffline } from './services/scorm-offline';
 import { AddonModScormSync } from './services/scorm-sync';
+import { startFromSite } from './services/site-states';
 import { isIncomplete } from './services/toc';
 
 const COURSE = 20;
@@ -90,6 +92,24 @@ describe('SCORM packages', () => {
       await idOf(identifier),
       Object.entries(values).map(([element, value]) => ({ element, value })),
     );
+
+  /** The learner does something on another device. */
+  const storeElsewhere = async (identifier: string, attempt: number, values: Record<string, string>): Promise<void> => {
+    const { token } = await demo.signIn();
+    const body = new URLSearchParams({ wstoken: token, wsfunction: 'mod_scorm_insert_scorm_tracks' });
+    Object.entries({ scoid: await idOf(identifier), attempt }).forEach(([name, value]) => body.set(name, `${value}`));
+    Object.entries(values).forEach(([element, value], index) => {
+      body.set(`tracks[${index}][element]`, element);
+      body.set(`tracks[${index}][value]`, value);
+    });
+    await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+  };
+
+  /** What the site has of the first part. */
+  const onSite = async (attempt: number) => {
+    const fromSite = { ...options, readingStrategy: ReadingStrategy.OnlyNetwork };
+    return (await AddonModScorm.instance.readUserData(scorm.id, attempt, fromSite))[await idOf('JACKETS')].userdata;
+  };
 
   it('lists the contents with their ways, as far as they are open', async () => {
     const helper = AddonModScormHelper.instance;
@@ -213,6 +233,31 @@ describe('SCORM packages', () => {
     expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toHaveLength(1);
     const [, jackets, overboard] = await toc(1);
     expect([jackets.status, overboard.status]).toEqual(['completed', 'incomplete']);
+  });
+
+  it.each([
+    { here: ['incomplete', '', '00:10:00'], there: ['incomplete', '', '00:30:00'], counts: 'there' },
+    { here: ['incomplete', '', '00:50:00'], there: ['incomplete', '', '00:30:00'], counts: 'here' },
+    { here: ['failed', '10', '00:50:00'], there: ['passed', '90', '00:30:00'], counts: 'there' },
+    { here: ['passed', '95', '00:50:00'], there: ['failed', '10', '00:30:00'], counts: 'here' },
+  ])('of $here here and $there elsewhere in one attempt, what was done $counts counts', async (work) => {
+    const names = ['cmi.core.lesson_status', 'cmi.core.score.raw', 'cmi.core.total_time', 'cmi.core.lesson_location'];
+    const valuesOf = (values: string[]) => Object.fromEntries(names.map((name, index) => [name, values[index] ?? '']));
+    await storeElsewhere('JACKETS', 1, valuesOf(['incomplete', '', '00:05:00', 'begun']));
+    await startFromSite(place(1), await AddonModScorm.instance.readUserData(scorm.id, 1, options));
+    // One's own saves follow one another, also when an answer gets lost.
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_scorm_insert_scorm_tracks' }] });
+    await save(1, 'JACKETS', { 'cmi.core.lesson_location': 'page 2' });
+    await AddonModScormSync.instance.sync(scorm.id).catch(() => undefined);
+    await save(1, 'JACKETS', { 'cmi.core.lesson_location': 'here' });
+    expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: true, warnings: [] });
+
+    await save(1, 'JACKETS', valuesOf([...work.here, 'here']));
+    await storeElsewhere('JACKETS', 1, valuesOf([...work.there, 'there']));
+    expect((await AddonModScormSync.instance.sync(scorm.id)).warnings).toHaveLength(1);
+    expect(await AddonModScormOffline.instance.outbox.has(scorm.id)).toBe(false);
+    const expected = work.counts === 'here' ? work.here : work.there;
+    expect(await onSite(1)).toMatchObject(valuesOf([...expected, work.counts]));
   });
 
   it('what the site refuses stays, and waits until the learner tries again', async () => {
@@ -361,6 +406,39 @@ describe('SCORM packages', () => {
       await expect.element(page.getByText('Grade of attempt 1')).toBeVisible();
       await eventually(async () => expect(await outbox.has(scorm.id)).toBe(false));
       expect(await isOnSite()).toBe(true);
+    });
+
+    const passed = { 'cmi.core.lesson_status': 'passed', 'cmi.core.score.raw': '90' };
+    const failed = { 'cmi.core.lesson_status': 'failed', 'cmi.core.score.raw': '10' };
+    it('leaves the attempt alone that was finished elsewhere while it stood open, and goes on from there', async () => {
+      await open();
+      const api = await beginSco();
+      await eventually(async () => expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([]));
+      for (const identifier of ['JACKETS', 'OVERBOARD', 'NUMBERS', 'TEST']) {
+        await storeElsewhere(identifier, 1, passed);
+      }
+      finish(api, failed);
+      await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain('attempt 1 elsewhere'));
+      await expect.element(page.getByText("Review: what you do here isn't saved")).toBeVisible();
+      expect(await onSite(1)).toMatchObject(passed);
+    });
+
+    it('goes on under the number that its attempt gets when the site has one already', async () => {
+      await idOf('JACKETS');
+      // While it reads the contents, a first attempt is made elsewhere.
+      await demo.control({ faults: [{ kind: 'slow', function: 'mod_scorm_get_scorm_scoes', delay: 3000 }] });
+      await open();
+      await eventually(async () => expect(JSON.stringify(await demo.requests())).toContain('scorm_attempt_count'));
+      for (const identifier of ['JACKETS', 'OVERBOARD', 'NUMBERS', 'TEST']) {
+        await storeElsewhere(identifier, 1, passed);
+      }
+      const api = await beginSco();
+      const fromSite = { ...options, readingStrategy: ReadingStrategy.OnlyNetwork };
+      const counts = () => AddonModScorm.instance.getAttemptCount(scorm.id, fromSite);
+      await eventually(async () => expect(await counts()).toEqual({ online: 2, offline: [], last: 2 }));
+      finish(api, failed);
+      await eventually(async () => expect(await onSite(2)).toMatchObject(failed));
+      expect(await onSite(1)).toMatchObject(passed);
     });
 
     it('goes on with the attempt that it has begun when the phone loads it again', async () => {

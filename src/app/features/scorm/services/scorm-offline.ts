@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
 import { OUTBOX_TABLE } from '@/services/sync/outbox-table';
+import { KeyedLock } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonModScormTrack } from '../run-time/contract';
@@ -25,6 +26,20 @@ export interface AddonModScormPlace {
 export class AddonModScormOfflineProvider {
   readonly outbox = new CoreOutbox<AddonModScormUnsent>('AddonModScorm');
 
+  /** What is being played. */
+  private readonly places = new Set<AddonModScormPlace>();
+  /** Nothing may be stored under the old number of an attempt that just gets another one. */
+  private readonly lock = new KeyedLock();
+
+  /**
+   * Something is done in an attempt from now on, until the function that this gives is called. When the attempt gets
+   * another number meanwhile, so does this place.
+   */
+  enter(place: AddonModScormPlace): () => void {
+    this.places.add(place);
+    return () => void this.places.delete(place);
+  }
+
   /** @param key Of a save that may come twice. */
   saveTracks(place: AddonModScormPlace, scoId: number, tracks: AddonModScormTrack[], key?: string): Promise<void> {
     return this.put(place, { kind: 'save', scoId, tracks }, key);
@@ -32,7 +47,7 @@ export class AddonModScormOfflineProvider {
 
   /** The attempt begins here. */
   startAttempt(place: AddonModScormPlace): Promise<void> {
-    return this.put(place, { kind: 'new' }, `new/${place.attempt}`);
+    return this.put(place, { kind: 'new' });
   }
 
   /** A SCO begins to play. */
@@ -67,27 +82,38 @@ export class AddonModScormOfflineProvider {
    * Gives an attempt another number, since the site has meanwhile got one with its own. Those after it move up too. All
    * at once.
    */
-  async renumber(scormId: number, attempt: number, number: number, siteId: string): Promise<void> {
-    const moving = (await this.getAttempts(scormId, siteId)).filter((one) => one >= attempt);
-    const db = await CoreSites.instance.getSiteDb(siteId);
-    await db.executeBatch(
-      // From the last one on: two must never have the same number.
-      moving.reverse().map((former) => {
-        const next = former + number - attempt;
-        return [
-          `UPDATE ${OUTBOX_TABLE} SET data = json_set(data, '$.attempt', ?), key = replace(key, ?, ?), sending = 0
-            WHERE outbox = ? AND item = ? AND json_extract(data, '$.attempt') = ?`,
-          [next, `new/${former}`, `new/${next}`, this.outbox.name, String(scormId), former],
-        ];
-      }),
-    );
+  renumber(scormId: number, attempt: number, number: number, siteId: string): Promise<void> {
+    return this.lock.run(`${siteId} ${scormId}`, async () => {
+      const moving = (await this.getAttempts(scormId, siteId)).filter((one) => one >= attempt);
+      const db = await CoreSites.instance.getSiteDb(siteId);
+      await db.executeBatch(
+        // From the last one on: two must never have the same number.
+        moving.toReversed().map((former) => {
+          const next = former + number - attempt;
+          return [
+            `UPDATE ${OUTBOX_TABLE} SET data = json_set(data, '$.attempt', ?), key = replace(key, ?, ?), sending = 0
+              WHERE outbox = ? AND item = ? AND json_extract(data, '$.attempt') = ?`,
+            [next, `new/${former}`, `new/${next}`, this.outbox.name, String(scormId), former],
+          ];
+        }),
+      );
+      for (const place of this.places) {
+        if (place.siteId === siteId && place.scorm.id === scormId && moving.includes(place.attempt)) {
+          place.attempt += number - attempt;
+        }
+      }
+    });
   }
 
-  private put({ scorm, attempt, siteId }: AddonModScormPlace, payload: Payload, key?: string): Promise<void> {
-    const { id, course, coursemodule } = scorm;
-    const data = { ...payload, attempt, cmId: coursemodule, courseId: course } as AddonModScormUnsent;
-    const about = { courseId: course, cmId: coursemodule, written: [] };
-    return this.outbox.put({ item: id, key, data, about }, siteId);
+  private put(place: AddonModScormPlace, payload: Payload, givenKey?: string): Promise<void> {
+    const { scorm, siteId } = place;
+    return this.lock.run(`${siteId} ${scorm.id}`, () => {
+      const { attempt } = place;
+      const { id, course: courseId, coursemodule: cmId } = scorm;
+      const key = payload.kind === 'new' ? `new/${attempt}` : givenKey;
+      const data = { ...payload, attempt, cmId, courseId } as AddonModScormUnsent;
+      return this.outbox.put({ item: id, key, data, about: { courseId, cmId, written: [] } }, siteId);
+    });
   }
 }
 

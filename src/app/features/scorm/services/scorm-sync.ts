@@ -12,9 +12,14 @@ import { collectSaves } from './package-player';
 import { AddonModScorm, AddonModScormProvider } from './scorm';
 import { AddonModScormHelper } from './scorm-helper';
 import { AddonModScormEntry, AddonModScormOffline, AddonModScormPlace } from './scorm-offline';
-import { isFinished } from './toc';
+import { getSiteStates, isFromElsewhere, isFurther, noteSent, stateKey, storedValues } from './site-states';
 
-const STATUS = 'cmi.core.lesson_status';
+interface AddonModScormSent extends CoreSyncResult {
+  /** What to tell of work in the same parts on another device. */
+  conflicts: string[];
+  /** The work from there counts: whoever plays on must begin with it. */
+  isOutdated: boolean;
+}
 
 /** Sends what learners did in packages. A package that is being played sends its saves itself, through `sendSaves`. */
 @Injectable({ providedIn: 'root' })
@@ -29,11 +34,12 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   }
 
   /** Sends the saves of a package now. Fails when the site can't be reached or refuses them; they wait then. */
-  async sendSaves(scormId: number, siteId: string): Promise<void> {
-    const { warnings } = await this.send(scormId, siteId);
-    if (warnings.length) {
-      throw new Error(warnings[0]);
+  async sendSaves(scormId: number, siteId: string): Promise<Pick<AddonModScormSent, 'conflicts' | 'isOutdated'>> {
+    const sent = await this.send(scormId, siteId);
+    if (sent.warnings.length) {
+      throw new Error(sent.warnings[0]);
     }
+    return sent;
   }
 
   /** With the reasons for which the site refused something, for as long as that waits. */
@@ -58,14 +64,12 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
     await this.collectLeftBehind(item, siteId);
     const [entry] = await AddonModScormOffline.instance.outbox.list(item, siteId);
-    const isOnline = CoreApp.instance.isOnline();
-    const gone = isOnline ? await this.dropGone(Number(item), entry.data.cmId, siteId) : [];
-    const outdated = isOnline ? await this.dropOutdated(Number(item), siteId) : [];
-    const { updated, warnings } = await this.send(Number(item), siteId);
+    const gone = CoreApp.instance.isOnline() ? await this.dropGone(Number(item), entry.data.cmId, siteId) : [];
+    const { updated, warnings, conflicts } = await this.send(Number(item), siteId);
     if (updated) {
       await ignoreErrors(CoreCourse.instance.moduleMayBeDone(entry.data.courseId, entry.data.cmId, siteId));
     }
-    return { updated, warnings: [...gone, ...outdated, ...warnings] };
+    return { updated, warnings: [...gone, ...conflicts, ...warnings] };
   }
 
   /** What was done in a part that the package no longer has can never be sent, and would hold up all that follows. */
@@ -86,47 +90,21 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     return [translate('addon.mod_scorm.warningpartgone')];
   }
 
-  /** What the learner has finished elsewhere meanwhile stays finished. Gives what to say of it. */
-  private async dropOutdated(scormId: number, siteId: string): Promise<string[]> {
-    const { outbox } = AddonModScormOffline.instance;
-    const saves = await AddonModScormOffline.instance.list('save', scormId, siteId);
-    const warnings: string[] = [];
-    for (const number of new Set(saves.map(({ data }) => data.attempt))) {
-      if (await outbox.get(scormId, `new/${number}`, siteId)) {
-        continue;
-      }
-      const own = saves.filter(({ data }) => data.attempt === number);
-      const options = { cmId: own[0].data.cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-      const onSite = await AddonModScorm.instance.readUserData(scormId, number, options);
-      const statuses = new Map(
-        own.flatMap(({ data: { scoId, tracks } }) =>
-          tracks.flatMap(({ element, value }) => (element === STATUS ? [[scoId, value] as const] : [])),
-        ),
-      );
-      const outdated = own.filter(
-        ({ data: { scoId } }) =>
-          statuses.has(scoId) && !isFinished(statuses.get(scoId)) && isFinished(onSite[scoId]?.userdata[STATUS]),
-      );
-      await Promise.all(outdated.map((save) => outbox.remove(save, siteId)));
-      if (outdated.length) {
-        warnings.push(translate('addon.mod_scorm.warningofflinedatadeleted', { number }));
-      }
-    }
-    return warnings;
-  }
-
   /** The last saves of players that were killed with the app's page. */
   async collectLeftBehind(scormId: string | number, siteId: string): Promise<void> {
     for (const { key = '', data } of await AddonModScormOffline.instance.list('session', scormId, siteId)) {
       const { attempt, scoId, cmId, courseId } = data;
       const scorm = { id: Number(scormId), course: courseId, coursemodule: cmId };
-      await ignoreErrors(collectSaves({ scorm, attempt, siteId }, scoId, key));
+      const place = { scorm, attempt, siteId };
+      const leave = AddonModScormOffline.instance.enter(place);
+      await ignoreErrors(collectSaves(place, scoId, key));
+      leave();
     }
   }
 
-  private send(scormId: number, siteId: string): Promise<CoreSyncResult> {
+  private send(scormId: number, siteId: string): Promise<AddonModScormSent> {
     return this.lock.run(`${siteId} ${scormId}`, async () => {
-      const result: CoreSyncResult = { updated: false, warnings: [] };
+      const result: AddonModScormSent = { updated: false, warnings: [], conflicts: [], isOutdated: false };
       // Attempts follow one another: a later one can't come before the first. Read again each time, as they may move up.
       for (let first; ([first] = await AddonModScormOffline.instance.getAttempts(scormId, siteId)), first;) {
         if (!(await this.sendAttempt(scormId, first, siteId, result))) {
@@ -142,10 +120,10 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
     scormId: number,
     attempt: number,
     siteId: string,
-    result: CoreSyncResult,
+    result: AddonModScormSent,
   ): Promise<boolean> {
     const { outbox } = AddonModScormOffline.instance;
-    const saves = (await AddonModScormOffline.instance.list('save', scormId, siteId)).filter(
+    let saves = (await AddonModScormOffline.instance.list('save', scormId, siteId)).filter(
       ({ data }) => data.attempt === attempt,
     );
     if (saves.some(({ refusal }) => refusal !== undefined)) {
@@ -159,11 +137,16 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
 
     const beginning = await outbox.get(scormId, `new/${attempt}`, siteId);
     if (beginning) {
-      const number = await this.findNumber(place, beginning.maybeSent, result);
+      const number = await this.findNumber(place, beginning.maybeSent ? saves : [], result);
       if (number !== attempt) {
         return !!number;
       }
       await outbox.markSending(beginning, siteId);
+    } else {
+      saves = await this.settleConflicts(place, saves, result);
+      if (!saves.length) {
+        return true;
+      }
     }
 
     if (!(await this.write(saves, siteId, result))) {
@@ -176,10 +159,12 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
 
     // What the site has now must be known here before the saves go: without a network there would be a gap.
     const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    await Promise.all([
-      AddonModScorm.instance.getAttemptCount(scormId, options),
-      AddonModScorm.instance.getScormUserData(scormId, attempt, options),
+    const [onSite] = await Promise.all([
+      AddonModScorm.instance.readUserData(scormId, attempt, options),
+      beginning && AddonModScorm.instance.getAttemptCount(scormId, options),
     ]);
+    const sent = [...new Set(saves.map(({ data }) => data.scoId))].filter((scoId) => scoId in onSite);
+    await noteSent(place, Object.fromEntries(sent.map((scoId) => [scoId, onSite[scoId]])));
     for (const save of saves) {
       await outbox.remove(save, siteId);
     }
@@ -187,18 +172,73 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   }
 
   /**
+   * The learner may have gone on with the same parts elsewhere. Of each part the work that has got further counts, as
+   * nobody knows which is the newer. Gives what is to be sent.
+   */
+  private async settleConflicts(
+    place: AddonModScormPlace,
+    saves: AddonModScormEntry<'save'>[],
+    result: AddonModScormSent,
+  ): Promise<AddonModScormEntry<'save'>[]> {
+    const { attempt: number, siteId } = place;
+    const toSend: AddonModScormEntry<'save'>[] = [];
+    for (const { own, onSite, known, isConflict } of await this.compare(place, saves)) {
+      if (!isConflict) {
+        toSend.push(...own);
+        continue;
+      }
+      const tracks = own.flatMap(({ data }) => data.tracks);
+      const state = { ...known, ...Object.fromEntries(tracks.map(({ element, value }) => [element, value])) };
+      if (isFurther(state, onSite)) {
+        // All of it: a part of this work on top of the other would be neither.
+        const whole = Object.entries(state).map(([element, value]) => ({ element, value }));
+        toSend.push(...own.map((save) => ({ ...save, data: { ...save.data, tracks: whole } })));
+        result.conflicts.push(translate('addon.mod_scorm.warningotherdevicereplaced', { number }));
+      } else {
+        for (const save of own) {
+          await AddonModScormOffline.instance.outbox.remove(save, siteId);
+        }
+        result.conflicts.push(translate('addon.mod_scorm.warningofflinedatadeleted', { number }));
+        result.isOutdated = true;
+        result.updated = true;
+      }
+    }
+    return toSend;
+  }
+
+  /** Puts the saves of each SCO beside what the site has of it, and had when they were begun. */
+  private async compare({ scorm, attempt, siteId }: AddonModScormPlace, saves: AddonModScormEntry<'save'>[]) {
+    const options = { cmId: scorm.coursemodule, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const [userData, states] = await Promise.all([
+      AddonModScorm.instance.readUserData(scorm.id, attempt, options),
+      getSiteStates(scorm.id, siteId),
+    ]);
+    return [...Map.groupBy(saves, ({ data }) => data.scoId)].map(([scoId, own]) => {
+      const onSite = scoId in userData ? storedValues(userData[scoId]) : {};
+      const known = states[stateKey(attempt, scoId)] ?? {};
+      const tracks = own.flatMap(({ data }) => data.tracks);
+      return { own, onSite, known, isConflict: isFromElsewhere(onSite, known, tracks) };
+    });
+  }
+
+  /**
    * The number that an attempt gets on the site; nothing when the site can't take it now. The learner may have begun
    * another one elsewhere meanwhile.
+   * @param maybeSent Saves that may have arrived, though no answer came.
    */
   private async findNumber(
     place: AddonModScormPlace,
-    maybeSent: boolean,
+    maybeSent: AddonModScormEntry<'save'>[],
     result: CoreSyncResult,
   ): Promise<number | undefined> {
     const { scorm, attempt, siteId } = place;
     const options = { cmId: scorm.coursemodule, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
     const { online } = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
-    const number = maybeSent && online === attempt ? attempt : online + 1;
+    const hasArrived =
+      maybeSent.length > 0 &&
+      online === attempt &&
+      (await this.compare(place, maybeSent)).every(({ isConflict }) => !isConflict);
+    const number = hasArrived ? attempt : online + 1;
 
     // First of all: what was done here must not be taken for a part of the site's attempt with this number.
     if (number !== attempt) {

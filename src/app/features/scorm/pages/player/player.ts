@@ -16,7 +16,7 @@ import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
-import { CoreApp, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { openLateralModal } from '@/singletons/lateral-modal';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
@@ -35,7 +35,8 @@ import { AddonModScorm, AddonModScormProvider } from '../../services/scorm';
 import { AddonModScormHelper } from '../../services/scorm-helper';
 import { AddonModScormOffline, AddonModScormPlace } from '../../services/scorm-offline';
 import { AddonModScormSync } from '../../services/scorm-sync';
-import { AddonModScormTocEntry, applyTracks, flattenToc, makeToc } from '../../services/toc';
+import { startFromSite } from '../../services/site-states';
+import { AddonModScormTocEntry, applyTracks, flattenToc, makeFreshData, makeToc } from '../../services/toc';
 import { AddonModScormTocPage } from '../toc/toc';
 
 interface ScormEvent {
@@ -106,7 +107,9 @@ export class AddonModScormPlayerPage implements OnInit {
   private readonly userData = signal<AddonModScormUserData>({});
   private readonly currentId = signal(this.records.playing ?? 0);
   private accessInfo?: AddonModScormAccess;
-  private attempt = 0;
+  /** Its attempt can get another number while it is played. */
+  private place?: AddonModScormPlace;
+  private leavePlace?: () => void;
   private readonly playedMode = signal<AddonModScormMode>(MODE_NORMAL);
   private offline = false;
 
@@ -142,6 +145,7 @@ export class AddonModScormPlayerPage implements OnInit {
   private isTurning = false;
   private sending: Promise<unknown> = Promise.resolve();
   private hasSent = false;
+  private isBeginningAgain = false;
 
   constructor() {
     // The SCO saves while it ends, so the page waits for it.
@@ -253,7 +257,7 @@ export class AddonModScormPlayerPage implements OnInit {
       this.mode(),
       this.newAttempt() && !playing,
     );
-    this.attempt = plan.attempt;
+    const place = { scorm, attempt: plan.attempt, siteId: this.siteId };
     this.playedMode.set(plan.mode);
     // What waits must be sent in its order.
     this.offline = !CoreApp.instance.isOnline() || counts.offline.length > 0;
@@ -262,9 +266,16 @@ export class AddonModScormPlayerPage implements OnInit {
       ...current,
       offline: this.offline,
     });
+    const isOnSite = !plan.isNew && plan.attempt <= counts.online;
+    const asRead = { cmId, readingStrategy: ReadingStrategy.PreferCache };
+    const onSite =
+      isOnSite && (await ignoreErrors(AddonModScorm.instance.readUserData(scorm.id, plan.attempt, asRead)));
+    await startFromSite(place, onSite || {});
     const [scoes, accessInfo] = await contents;
     this.accessInfo = accessInfo;
-    this.userData.set(userData);
+    const isTaken = plan.isNew && Object.values(userData).some(({ userdata }) => Object.keys(userdata).length > 0);
+    // The site has just got an attempt of that number from elsewhere. This one will get another number.
+    this.userData.set(isTaken ? makeFreshData(userData) : userData);
     this.scoes.set(scoes);
 
     const wanted = playing || (plan.isNew && this.newAttempt() ? scorm.launch : this.scoId());
@@ -274,22 +285,24 @@ export class AddonModScormPlayerPage implements OnInit {
       this.errorMessage.set('addon.mod_scorm.errornovalidsco');
       return undefined;
     }
-    await player.open(await stored, this.place(scorm));
+    await player.open(await stored, place);
     if (this.player !== player || this.destroyRef.destroyed) {
       // Who has left before anything was shown hasn't begun an attempt.
       return undefined;
     }
+    this.place = place;
+    this.leavePlace = AddonModScormOffline.instance.enter(place);
     if (plan.isNew) {
       // What is stored keeps its order, so the SCO needn't wait.
-      this.beginAttempt(scorm, sco.id).catch(() =>
+      this.beginAttempt(place, sco.id).catch(() =>
         this.failure.set(translatedError('addon.mod_scorm.errorcreateofflineattempt')),
       );
     }
     return sco;
   }
 
-  private async beginAttempt(scorm: AddonModScormRecord, scoId: number): Promise<void> {
-    const started = AddonModScormOffline.instance.startAttempt(this.place(scorm));
+  private async beginAttempt(place: AddonModScormPlace, scoId: number): Promise<void> {
+    const started = AddonModScormOffline.instance.startAttempt(place);
     const tracks = [{ element: 'x.start.time', value: CoreTimeUtils.instance.timestamp() }];
     await Promise.all([started, this.saveTracks(scoId, tracks)]);
   }
@@ -297,9 +310,9 @@ export class AddonModScormPlayerPage implements OnInit {
   /** The SCO that is shown ends first: what it saves while it goes is its own. */
   private loadSco(sco: AddonModScormTocEntry): Promise<void> {
     const change = this.changing.then(async () => {
-      const [scorm, player] = [this.scorm(), this.player];
+      const [scorm, player, place] = [this.scorm(), this.player, this.place];
       await player?.endSco();
-      if (!scorm || !player || this.destroyRef.destroyed) {
+      if (!scorm || !player || !place || this.destroyRef.destroyed) {
         return;
       }
       this.currentId.set(sco.id);
@@ -310,7 +323,7 @@ export class AddonModScormPlayerPage implements OnInit {
         await player.play({
           scorm: { id, auto, autocommit },
           scoId: sco.id,
-          attempt: this.attempt,
+          attempt: place.attempt,
           userData: { [sco.id]: data },
           mode: this.playedMode(),
           offline: this.offline,
@@ -330,9 +343,8 @@ export class AddonModScormPlayerPage implements OnInit {
   }
 
   private async saveTracks(scoId: number, tracks: AddonModScormTrack[]): Promise<void> {
-    const scorm = this.scorm();
-    if (scorm && this.playedMode() === MODE_NORMAL) {
-      await AddonModScormOffline.instance.saveTracks(this.place(scorm), scoId, tracks);
+    if (this.place && this.playedMode() === MODE_NORMAL) {
+      await AddonModScormOffline.instance.saveTracks(this.place, scoId, tracks);
     }
     this.tracksSaved(scoId, tracks);
   }
@@ -349,10 +361,29 @@ export class AddonModScormPlayerPage implements OnInit {
       return;
     }
     try {
-      await AddonModScormSync.instance.sendSaves(scorm.id, this.siteId);
+      const { conflicts, isOutdated } = await AddonModScormSync.instance.sendSaves(scorm.id, this.siteId);
       this.hasSent = true;
+      if (conflicts.length && !this.isBeginningAgain) {
+        void CoreDomUtils.instance.showAlert(undefined, conflicts[0]);
+      }
+      if (isOutdated && this.player && !this.isBeginningAgain) {
+        void this.beginAgain();
+      }
     } catch {
       this.goOffline();
+    }
+  }
+
+  /** The learner has got further elsewhere: it goes on from there. */
+  private async beginAgain(): Promise<void> {
+    this.isBeginningAgain = true;
+    this.loaded.set(false);
+    await this.close();
+    // What the SCO saved at its end is as outdated, and must not be taken for something new.
+    await this.sending;
+    this.isBeginningAgain = false;
+    if (!this.destroyRef.destroyed) {
+      await this.load();
     }
   }
 
@@ -370,16 +401,13 @@ export class AddonModScormPlayerPage implements OnInit {
     }
     await this.changing;
     await player.close();
+    this.leavePlace?.();
     const sent = this.sending.then(async () => {
       if (this.hasSent) {
         await CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId);
       }
     });
     await ignoreErrors(timeoutPromise(sent, SEND_TIME_LIMIT));
-  }
-
-  private place(scorm: AddonModScormRecord): AddonModScormPlace {
-    return { scorm, attempt: this.attempt, siteId: this.siteId };
   }
 
   private on(name: string, react: () => void): void {
