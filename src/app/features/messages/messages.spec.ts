@@ -225,6 +225,16 @@ describe('messages', () => {
     expect(document.querySelectorAll('.addon-message')).toHaveLength(0);
   });
 
+  it('that wait are there, and not taken for new ones, also where nothing else is known', async () => {
+    await start();
+    CoreApp.instance.setForceOffline(true);
+    await AddonMessagesSync.instance.save(write('Later', SAM));
+    await openPages(`/home/conversation;userId=${SAM}`);
+    await expect.element(page.getByText('Later')).toBeVisible();
+    await expect.element(page.getByRole('img', { name: 'Not sent yet' })).toBeVisible();
+    await expect.element(page.getByText('New messages')).not.toBeInTheDocument();
+  });
+
   it('that were not finished go on another time', async () => {
     await start();
     const talk = `/home/conversation;userId=${SAM}`;

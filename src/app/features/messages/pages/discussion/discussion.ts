@@ -332,6 +332,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
       try {
         await this.exclusively(() => this.readAll({}));
       } catch (error) {
+        await ignoreErrors(this.readPending());
         this.failure.set(this.count() ? undefined : error);
       }
     }
@@ -392,7 +393,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
   private async readAll(options: CoreReadOptions): Promise<void> {
     if (this.id()) {
       const messages = this.readNewest(options);
-      await Promise.all([messages, this.readDetails(options, messages)]);
+      // From the device both come at once. A slow site must not hold up the title.
+      const isKnown = options.readingStrategy === ReadingStrategy.OnlyCache;
+      await Promise.all([messages, this.readDetails(options, isKnown ? messages : undefined)]);
     } else {
       await this.readDetails(options);
       if (this.groupMessagingEnabled && !this.id()) {
