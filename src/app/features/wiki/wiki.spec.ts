@@ -73,7 +73,9 @@ describe('a wiki', () => {
     await page.getByRole('textbox', { name: 'Content' }).fill('One oar.');
     await page.getByRole('button', { name: 'Save' }).click();
     await expect.element(page.getByRole('heading', { name: 'Things we lost' })).toBeVisible();
+    await expect.element(page.getByRole('textbox', { name: 'Content' })).not.toBeInTheDocument();
     await expect.element(page.getByText('One oar.')).toBeVisible();
+    expect(await titlesOnSite()).toContain('Things we lost');
   });
 
   it('takes pages that were written without a network once, and lets nobody write one title twice', async () => {
