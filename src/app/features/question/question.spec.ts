@@ -261,7 +261,51 @@ describe('a question', () => {
     expect(Object.keys(read())).toEqual(['q7:3_attachments']);
   });
 
-  it.each(['layers', 'map', 'sentence'] as const)('gives up when there is nothing to drag (%s)', async (name) => {
+  it('shows program code as it was written', async () => {
+    const question = askAlone(QUESTIONS.log);
+    question.process(
+      new Map([...Object.entries({ 'q7:3_:sequencecheck': '1', 'q7:3_answer': 'if low:\n    walk()' })]),
+    );
+    question.finish();
+    await show(recordAlone(question));
+    const answer = page.getByText(/walk/);
+    await expect.element(answer).toBeVisible();
+    expect((answer.element() as HTMLElement).innerText).toContain('if low:\n    walk()');
+  });
+
+  it('names the pictures of its answer as the site does, not by the address of a draft', async () => {
+    const record = recordAlone(askAlone(QUESTIONS.report));
+    const files = [
+      '/5/user/draft/77/crab.png',
+      '?file=%2F5%2Fuser%2Fdraft%2F77%2Fa%2Fcrab.png',
+      '/5/user/draft/8/b.png',
+    ];
+    const pictures = files.map((file) => `&lt;img src="${demo.url}/draftfile.php${file}"&gt;`).join('');
+    const draft = '<input type="hidden" name="q7:3_answer:itemid" value="77">';
+    await show({ ...record, html: record.html.replace('</textarea>', `${pictures}$&${draft}`) });
+    await eventually(() => {
+      const answer = CoreQuestion.instance.getAnswersForSite(read())['q7:3_answer'];
+      expect(Array.from(answer.matchAll(/src="([^"]*)"/g), ([, address]) => address)).toEqual([
+        '@@PLUGINFILE@@/crab.png',
+        '@@PLUGINFILE@@/a/crab.png',
+        `${demo.url}/draftfile.php/5/user/draft/8/b.png`,
+      ]);
+    });
+  });
+
+  it('lets the user take another item while one that was placed is held', async () => {
+    await show(recordAlone(askAlone(QUESTIONS.sentence)));
+    const item = (name: string) => page.getByRole('button', { name, exact: true });
+    await userEvent.click(item('limpet'));
+    await userEvent.click(page.getByRole('button', { name: 'Place 1: empty' }));
+    await userEvent.click(page.getByRole('button', { name: 'Place 1: limpet' }));
+    await userEvent.click(item('barnacle'));
+    expect(field('p1')).toBe('1');
+    await userEvent.click(page.getByRole('button', { name: 'Place 2: empty' }));
+    expect(read()).toMatchObject({ 'q7:3_p1': '1', 'q7:3_p2': '2' });
+  });
+
+  it.each(['layers', 'map', 'sentence'] as const)('is left as it is when it lacks its items (%s)', async (name) => {
     const record = recordAlone(askAlone(QUESTIONS[name]));
     attempt = TestBed.createComponent(AttemptComponent);
     attempt.componentInstance.questions.set([
@@ -269,7 +313,8 @@ describe('a question', () => {
     ]);
     await eventually(() => expect(attempt.componentInstance.aborted).toBe(true));
     await expect.element(page.getByText(/can't show questions of this type/)).toBeVisible();
-    expect(read()).toEqual({});
+    const onSite = CoreQuestion.instance.getSavedAnswers(record);
+    await eventually(() => expect(read()).toEqual(onSite));
   });
 
   it('has its items dragged to where the pointer lets them go, also when the page scrolls or was turned', async () => {

@@ -22,7 +22,7 @@ import { AddonModQuizSession } from './pages/player/session';
 import { summarizeReview } from './pages/review/summary';
 import { AddonModQuizModule } from './quiz.module';
 import { AddonModQuizAccessRules } from './services/access-rule-delegate';
-import { rememberPreflightData } from './services/preflight-memory';
+import { forgetPreflightData, rememberPreflightData } from './services/preflight-memory';
 import { AddonModQuiz } from './services/quiz';
 import { AddonModQuizOffline } from './services/quiz-offline';
 import type {
@@ -686,6 +686,35 @@ describe('a quiz', () => {
       expect(autoSave.onError()()).toBe(false);
       expect(await onDevice()).toEqual([]);
     });
+  });
+
+  it('knows without a network that a question was answered by a file', async () => {
+    await begin(ISLAND, { confirmdatasaved: '1' });
+    const session = new AddonModQuizSession();
+    session.quiz.set(quiz);
+    session.attempt.set(attempt);
+    Object.assign(session.preflightData, { confirmdatasaved: '1' });
+    await session.readSummary();
+    session.offline.set(true);
+    const notes = await CoreFile.instance.writeFile('tmp/uploads/1/notes.txt', 'Two crabs.');
+    await CoreQuestionOffline.instance.keepFiles(`q${attempt.uniqueid}:5_attachments`, [notes]);
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, {
+      ...fields(4, { ':sequencecheck': 1, answer: '' }),
+      ...fields(5, { ':sequencecheck': 1, answer: '', attachments: 77 }),
+    });
+    const answered = (await session.readSummary()).filter(({ stateClass }) => stateClass?.endsWith('answersaved'));
+    expect(answered.map(({ slot }) => slot)).toEqual([5]);
+  });
+
+  it('asks for no password when the attempt whose answers wait is over', async () => {
+    await begin(NIGHT_WATCH, { quizpassword: 'anchor', confirmdatasaved: '1' });
+    const preflight = { quizpassword: 'anchor', confirmdatasaved: '1' };
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, fields(1, { ':sequencecheck': 1, answer: 'moon' }));
+    await AddonModQuiz.instance.processAttempt(quiz, attempt, {}, preflight, true, false, false);
+    // As after a restart.
+    forgetPreflightData(quiz.id, CoreSites.instance.getCurrentSiteId());
+    const { warnings } = await AddonModQuizSync.instance.sync(quiz.id);
+    expect(warnings).toEqual([expect.stringContaining('already finished on the site')]);
   });
 
   it('can be reviewed without a network once it was downloaded', async () => {

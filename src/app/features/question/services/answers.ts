@@ -14,6 +14,29 @@ export function byQuestion(answers: CoreQuestionAnswers): Map<string, CoreQuesti
   return questions;
 }
 
+/**
+ * The answers as a site keeps them: files in a text stand in the draft area that goes with it, and are named by the
+ * placeholder of the site. The area is gone when the answer has been taken.
+ */
+export function withPlaceholders(answers: CoreQuestionAnswers): CoreQuestionAnswers {
+  const texts = Object.entries(answers).map(([name, text]) => {
+    const draft = answers[`${name}:itemid`];
+    return [name, /^\d+$/.test(draft ?? '') ? text.replace(addressesIn(draft), placeholderFor) : text];
+  });
+  return Object.fromEntries(texts) as CoreQuestionAnswers;
+}
+
+/** Sites have two forms: ".../draftfile.php/5/user/draft/77/name", and the same as an encoded "?file=". */
+function addressesIn(draft: string): RegExp {
+  const slash = '(?:/|%2F)';
+  const folder = ['\\d+', 'user', 'draft', draft].join(slash);
+  return new RegExp(`[^"'\\s()<>]*/draftfile\\.php(?:\\?file=)?${slash}${folder}(${slash}[^"'\\s()<>]*)`, 'gi');
+}
+
+function placeholderFor(_address: string, path: string): string {
+  return `@@PLUGINFILE@@${path.replace(/%2F/gi, '/')}`;
+}
+
 /** Numbers of draft areas: those that came with the question hold the files of today. */
 const DRAFT_FIELD = /_attachments$|:itemid$/;
 

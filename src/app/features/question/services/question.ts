@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { makeSingleton } from '@/singletons/singleton';
-import { fillIn } from './answers';
+import { fillIn, withPlaceholders } from './answers';
 import { answersIn, contentOf, sequenceCheckOf, textOf } from './content';
 import type { CoreQuestionAnswers, CoreQuestionRecord, CoreQuestionSequenceChecks } from './records';
 
@@ -62,6 +62,11 @@ export class CoreQuestionProvider {
       (field) => field.getAttribute('value') ?? '',
     );
     return [textOf(content), ...fields].join(' ').replace(/\s+/g, ' ').trim();
+  }
+
+  /** The answers as they go to the site. Those on the device stay as they are shown. */
+  getAnswersForSite(answers: CoreQuestionAnswers): CoreQuestionAnswers {
+    return withPlaceholders(answers);
   }
 
   /** The questions with answers of the device in place of those that the site knows. Sequence checks stay. */

@@ -20,14 +20,19 @@ export function isAnswered(name: string, value: string): boolean {
   return !/_:|_-|answerformat$|:itemid$|_attachments$/.test(name) && !EMPTY_VALUES.includes(value);
 }
 
-/** Questions of a list as they stand on the device: the site doesn't know yet that they are answered. */
+/**
+ * Questions of a list as they stand on the device: the site doesn't know yet that they are answered.
+ *
+ * @param withFiles The fields that files were attached to.
+ */
 export function answeredOnDevice(
   questions: readonly CoreQuestionRecord[],
   answers: CoreQuestionAnswers,
+  withFiles: readonly string[],
 ): CoreQuestionRecord[] {
   const answered = new Set(
     Object.entries(answers)
-      .filter(([name, value]) => isAnswered(name, value))
+      .filter(([name, value]) => isAnswered(name, value) || withFiles.includes(name))
       .map(([name]) => Number(/^q\d+:(\d+)_/.exec(name)?.[1])),
   );
   const status: string = Translate.instance.instant('core.question.answersaved');
@@ -36,11 +41,19 @@ export function answeredOnDevice(
   );
 }
 
-/** Why an attempt can't be handed in from here; empty when it can. */
-export async function getPreventSubmitMessages(questions: readonly CoreQuestionRecord[]): Promise<string[]> {
+/**
+ * Why an attempt can't be handed in from here; empty when it can.
+ *
+ * @param notShown The slots of questions that the app couldn't show, whatever their type.
+ */
+export async function getPreventSubmitMessages(
+  questions: readonly CoreQuestionRecord[],
+  notShown: ReadonlySet<number>,
+): Promise<string[]> {
   const types = new Set(questions.map(({ type }) => type));
-  const unsupported = await QuestionTypes.instance.getUnsupportedTypes([...types]);
-  return unsupported.map((type): string =>
+  const broken = questions.filter(({ slot }) => notShown.has(slot)).map(({ type }) => type);
+  const unsupported = new Set([...(await QuestionTypes.instance.getUnsupportedTypes([...types])), ...broken]);
+  return Array.from(unsupported, (type): string =>
     Translate.instance.instant('core.question.errorquestionnotsupported', { $a: type }),
   );
 }

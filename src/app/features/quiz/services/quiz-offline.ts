@@ -70,6 +70,13 @@ export class AddonModQuizOfflineProvider {
     return (await Promise.all(files)).flat().filter((file): file is DeviceFileEntry => !!file && isFileEntry(file));
   }
 
+  /** Which fields of some answers have files on the device. */
+  async getFieldsWithFiles(answers: CoreQuestionAnswers): Promise<string[]> {
+    const fields = Object.keys(answers);
+    const files = await Promise.all(fields.map((field) => CoreQuestionOffline.instance.getFiles(field)));
+    return fields.filter((_, index) => files[index]?.length);
+  }
+
   getAnswersToSend(
     attemptId: number,
     siteId: string,

@@ -49,8 +49,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     try {
       for (const waiting of attempts) {
         const quiz = await AddonModQuiz.instance.getQuizById(waiting.courseid, quizId, { siteId });
-        const preflightData = await this.getPreflightData(quiz, siteId);
-        const { warnings } = await this.sendAttempt(quiz, waiting, preflightData, siteId);
+        const { warnings } = await this.sendAttempt(quiz, waiting, undefined, siteId);
         result.updated = true;
         result.warnings.push(...warnings);
       }
@@ -124,12 +123,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
   /**
    * Sends what the device has of one attempt. Fails when that can't be done now: then everything stays as it is.
    *
+   * @param givenPreflightData Absent when nobody is there who could be asked for it.
    * @returns The state of the attempt on the site, and, for the user, what became of answers that it can't take any more.
    */
   async sendAttempt(
     quiz: AddonModQuizQuiz,
     waiting: AddonModQuizOfflineAttempt,
-    preflightData: AddonModQuizPreflightData,
+    givenPreflightData?: AddonModQuizPreflightData,
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<{ state: string; warnings: string[] }> {
     const warnings: string[] = [];
@@ -142,6 +142,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       }
       await this.keepLeftOver(quiz, waiting, siteId);
     } else {
+      const preflightData = givenPreflightData ?? (await this.getPreflightData(quiz, siteId));
       if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE && (await this.holdsAnswers(waiting, siteId))) {
         warnings.push(Translate.instance.instant('addon.mod_quiz.warninganswerstoolate'));
         await this.keepLeftOver(quiz, waiting, siteId);

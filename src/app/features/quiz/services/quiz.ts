@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError } from '@/classes/errors';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
-import type { CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
+import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { siteNow } from '@/services/site-clock';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -221,7 +221,11 @@ export class AddonModQuizProvider {
     const site = await CoreSites.instance.getSite();
     const { status, warnings } = await site.write<{ status: boolean; warnings?: SiteWarning[] }>(
       'mod_quiz_save_attempt',
-      { attemptid: attempt.id, data: pairs(answers), preflightdata: pairs(preflightData) },
+      {
+        attemptid: attempt.id,
+        data: pairs(CoreQuestion.instance.getAnswersForSite(answers)),
+        preflightdata: pairs(preflightData),
+      },
       // A draft: what follows from the answers, follows when they are handed in.
       { changesNothing: true },
     );
@@ -261,7 +265,7 @@ export class AddonModQuizProvider {
     try {
       const { state } = await site.write<{ state: string }>('mod_quiz_process_attempt', {
         attemptid: attempt.id,
-        data: pairs(answers),
+        data: pairs(CoreQuestion.instance.getAnswersForSite(answers)),
         finishattempt: finish ? 1 : 0,
         timeup: timeUp ? 1 : 0,
         preflightdata: pairs(preflightData),

@@ -72,7 +72,7 @@ export class CoreQuestionComponent implements OnInit {
   protected readonly parts = signal<
     Pick<CoreQuestionRecord, 'validationError' | 'behaviourButtons' | 'feedbackHtml' | 'commentHtml'>
   >({});
-  /** The fields of a type that the app can't show: what was answered on the site must stay as it is. */
+  /** The fields of a question that the app can't show: what was answered on the site must stay as it is. */
   protected readonly untouched = signal<CoreQuestionField[]>([]);
   protected readonly data = computed(() => ({
     question: this.question(),
@@ -96,6 +96,7 @@ export class CoreQuestionComponent implements OnInit {
     this.host.place = this.data;
     effect(() => {
       if (this.host.state() === 'failed') {
+        this.leaveAlone();
         this.onAbort.emit();
       }
     });
@@ -134,6 +135,13 @@ export class CoreQuestionComponent implements OnInit {
     return this.loadComponents();
   }
 
+  private leaveAlone(): void {
+    const check = this.seqCheck()?.name;
+    const answers = Object.entries(answersIn(contentOf(this.question()))).filter(([name]) => name !== check);
+    this.componentClass.set(undefined);
+    this.untouched.set(answers.map(([name, value]) => ({ name, value })));
+  }
+
   protected async loadComponents(): Promise<void> {
     const question = this.question();
     this.failure.set(undefined);
@@ -145,9 +153,7 @@ export class CoreQuestionComponent implements OnInit {
       this.componentClass.set(component);
       this.behaviourComponents.set(behaviourComponents);
       if (!component) {
-        const check = this.seqCheck()?.name;
-        const answers = Object.entries(answersIn(contentOf(question))).filter(([name]) => name !== check);
-        this.untouched.set(answers.map(([name, value]) => ({ name, value })));
+        this.leaveAlone();
         this.host.ready();
       }
       this.loaded.set(true);

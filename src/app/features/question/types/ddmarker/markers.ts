@@ -75,7 +75,7 @@ export class DragMarkers {
     asButton(home);
     home.addEventListener('click', (event) => {
       event.stopPropagation();
-      if (this.picked && 'marker' in this.picked) {
+      if (this.picked && 'marker' in this.picked && this.picked.marker === marker) {
         this.bringHome();
       } else if (this.isFree(marker)) {
         this.pick(this.picked === marker ? undefined : marker);

@@ -77,7 +77,7 @@ export class DragPlaces {
     asButton(element);
     element.addEventListener('click', (event) => {
       event.stopPropagation();
-      if (this.picked?.from) {
+      if (this.picked?.from && this.picked.item === item) {
         this.bringHome();
       } else if (this.isFree(item)) {
         this.pick(this.picked?.item === item ? undefined : { item });

@@ -128,7 +128,7 @@ function settingsOf({ settings }: CoreQuestionRecord): Record<string, unknown> {
 function answerOf(response: Element, isPlainText: boolean): string {
   const area = response.querySelector('textarea');
   if (area && isPlainText) {
-    return CoreTextUtils.instance.escapeHTML(area.value).replace(/\n/g, '<br>');
+    return CoreTextUtils.instance.escapeHTML(area.value);
   }
   return htmlWithoutFields(area ? CoreDomUtils.instance.convertToElement(area.value) : response) ?? '';
 }

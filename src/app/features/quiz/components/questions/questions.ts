@@ -24,7 +24,7 @@ export class AddonModQuizQuestionsComponent {
   readonly review = input(false);
 
   /** One of them can't be shown. */
-  readonly aborted = output<void>();
+  readonly aborted = output<CoreQuestionRecord>();
   readonly buttonClicked = output<CoreQuestionBehaviourButton>();
 
   readonly components = viewChildren(CoreQuestionComponent);

@@ -28,7 +28,15 @@ export class AddonModQuizAttemptView {
     return attempt?.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !attempt.finishedOffline;
   });
 
+  /** The slots of questions that only a browser can show. */
+  private readonly notShown = new Set<number>();
+
   constructor(private readonly session: AddonModQuizSession) {}
+
+  /** Something is wrong with a question. The others can be answered. */
+  cannotShow({ slot }: CoreQuestionRecord): void {
+    this.notShown.add(slot);
+  }
 
   async loadPage(page: number): Promise<void> {
     const data = await this.session.readPage(page);
@@ -45,7 +53,7 @@ export class AddonModQuizAttemptView {
 
   async loadSummary(): Promise<void> {
     const questions = await this.session.readSummary();
-    this.preventSubmitMessages.set(await getPreventSubmitMessages(questions));
+    this.preventSubmitMessages.set(await getPreventSubmitMessages(questions, this.notShown));
     this.summaryQuestions.set(questions);
     this.showSummary.set(true);
   }

@@ -77,16 +77,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   protected readonly endTime = this.deadline.endTime;
 
   protected readonly loaded = signal(false);
-  protected readonly quizAborted = signal(false);
   /** The time is over, and the site doesn't know yet: nothing can be answered any more. */
   protected readonly timeIsUp = signal(false);
   /** Answers are on their way. */
   protected readonly busy = signal(false);
 
   /** A page of questions is on screen. */
-  protected readonly showsQuestions = computed(
-    () => this.view.questions().length > 0 && !this.view.showSummary() && !this.quizAborted(),
-  );
+  protected readonly showsQuestions = computed(() => this.view.questions().length > 0 && !this.view.showSummary());
   protected readonly showsTimer = computed(
     () => this.loaded() && !!this.endTime() && this.showsQuestions() && !this.timeIsUp(),
   );
@@ -362,12 +359,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     }).catch((error) => this.sendingFailed(error));
     const slot = /^q\d+:(\d+)_/.exec(Object.keys(answers)[0] ?? '')?.[1];
     scrollToQuestion(this.content(), Number(slot));
-  }
-
-  protected abortQuiz(): void {
-    this.quizAborted.set(true);
-    this.autoSave.stopCheckChangesProcess();
-    this.autoSave.cancelAutoSave();
   }
 
   protected showConnectionError(event: Event): void {

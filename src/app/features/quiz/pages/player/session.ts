@@ -126,7 +126,11 @@ export class AddonModQuizSession {
     const { id } = this.played.attempt;
     const all = await this.read((options) => AddonModQuiz.instance.getAttemptSummary(id, this.preflightData, options));
     const questions = CoreQuestion.instance.prepareQuestions(all);
-    return this.offline() ? answeredOnDevice(questions, await AddonModQuizOffline.instance.getAnswers(id)) : questions;
+    if (!this.offline()) {
+      return questions;
+    }
+    const answers = await AddonModQuizOffline.instance.getAnswers(id);
+    return answeredOnDevice(questions, answers, await AddonModQuizOffline.instance.getFieldsWithFiles(answers));
   }
 
   /** The questions of a page as the site has them at this moment. Fails when it can't be asked. */
