@@ -94,7 +94,13 @@ function packageOf({ world, root }: Pick<Call, 'world' | 'root'>, activity: Acti
   const content = contentOf(root, file);
   const hash = createHash('sha1');
   for (const part of content.read(0, content.size)) hash.update(part);
-  return { packageurl: fileUrl(root, file), packagesize: content.size, sha1hash: hash.digest('hex') };
+  const url = fileUrl(root, file);
+  return {
+    // Some sites name the package here alone.
+    ...(activity.settings.onlyReference ? { reference: url } : { packageurl: url, reference: file.name }),
+    packagesize: content.size,
+    sha1hash: hash.digest('hex'),
+  };
 }
 
 define('mod_scorm_get_scorms_by_courses', { courseids: optional(list(int), []) }, ({ courseids }, call) => {
@@ -106,7 +112,6 @@ define('mod_scorm_get_scorms_by_courses', { courseids: optional(list(int), []) }
       version: settings.version ?? 'SCORM_1.2',
       ...packageOf(call, activity),
       protectpackagedownloads: settings.protectpackagedownloads ?? false,
-      reference: activity.files[0]?.name ?? '',
       launch: scoesOf(activity).find(({ launch }) => launch)?.id ?? 0,
       popup: false,
       width: 100,

@@ -308,6 +308,18 @@ describe('SCORM packages', () => {
     });
   });
 
+  it('plays a package that the site names only as its reference', async () => {
+    await demo.control({ activity: { id: SAFETY, settings: { onlyReference: true } } });
+    await AddonModScorm.instance.invalidateScorms(COURSE);
+    const record = await AddonModScorm.instance.getScorm(COURSE, SAFETY);
+    expect(record.packageurl).toBeUndefined();
+    expect(AddonModScorm.instance.whyUnplayable(record)).toBe(AddonModScorm.instance.whyUnplayable(scorm));
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    expect(await AddonModScorm.instance.getStoredPackage(record, siteId)).toBeTruthy();
+    // No address, only a name.
+    expect(AddonModScorm.instance.whyUnplayable({ ...record, reference: 'deck.zip' })).toContain('errorpackagefile');
+  });
+
   it('lets nobody in after the last attempt where the teacher wants it so', async () => {
     const lights = await AddonModScorm.instance.getScorm(COURSE, LIGHTS);
     const [, { id }] = await AddonModScorm.instance.getScoes(lights.id, { cmId: LIGHTS });
@@ -410,6 +422,35 @@ describe('SCORM packages', () => {
 
     const passed = { 'cmi.core.lesson_status': 'passed', 'cmi.core.score.raw': '90' };
     const failed = { 'cmi.core.lesson_status': 'failed', 'cmi.core.score.raw': '10' };
+    it('plays the new package when the teacher has replaced it while the screen before was open', async () => {
+      await openPages(`/home/scorm/${SAFETY}`);
+      const enter = page.getByRole('button', { name: 'Enter' });
+      await expect.element(enter).toBeVisible();
+      await demo.control({ changeFile: scorm.packageurl!.split('pluginfile.php')[1] });
+      await enter.click();
+      await beginSco();
+      const { sha1hash } = await AddonModScorm.instance.getScorm(COURSE, SAFETY);
+      expect(sha1hash).not.toBe(scorm.sha1hash);
+      const siteId = CoreSites.instance.getCurrentSiteId();
+      await eventually(async () => {
+        const files = await CoreFilepool.instance.getFilesByComponent(siteId, 'mod_scorm', SAFETY);
+        expect(files.map(({ url }) => url.split('hash=')[1])).toEqual([sha1hash]);
+      });
+    });
+
+    it('turns to the new package when the teacher replaces the one that is played', async () => {
+      await open();
+      const api = await beginSco();
+      await eventually(async () => expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([]));
+      const scoes = [{ identifier: 'NEW', title: 'New beginning', launch: 'new.html', scormtype: 'sco' }];
+      await demo.control({ activity: { id: SAFETY, settings: { scoes } } });
+      api.LMSSetValue('cmi.core.lesson_location', '2');
+      api.LMSCommit('');
+      await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain('taken out'));
+      await eventually(() => expect(title()).toBe('New beginning'));
+      expect(await AddonModScormOffline.instance.outbox.list(scorm.id)).toMatchObject([{ data: { kind: 'session' } }]);
+    });
+
     it('leaves the attempt alone that was finished elsewhere while it stood open, and goes on from there', async () => {
       await open();
       const api = await beginSco();

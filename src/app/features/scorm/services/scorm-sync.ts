@@ -15,9 +15,9 @@ import { AddonModScormEntry, AddonModScormOffline, AddonModScormPlace } from './
 import { getSiteStates, isFromElsewhere, isFurther, noteSent, stateKey, storedValues } from './site-states';
 
 interface AddonModScormSent extends CoreSyncResult {
-  /** What to tell of work in the same parts on another device. */
+  /** What to tell of what has changed on the site since, such as work in the same parts on another device. */
   conflicts: string[];
-  /** The work from there counts: whoever plays on must begin with it. */
+  /** What is there counts: whoever plays on must begin with it. */
   isOutdated: boolean;
 }
 
@@ -36,10 +36,15 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   /** Sends the saves of a package now. Fails when the site can't be reached or refuses them; they wait then. */
   async sendSaves(scormId: number, siteId: string): Promise<Pick<AddonModScormSent, 'conflicts' | 'isOutdated'>> {
     const sent = await this.send(scormId, siteId);
-    if (sent.warnings.length) {
+    if (!sent.warnings.length) {
+      return sent;
+    }
+    // The teacher may have replaced the package while it was played.
+    const gone = await this.dropGone(scormId, siteId);
+    if (!gone.length) {
       throw new Error(sent.warnings[0]);
     }
-    return sent;
+    return { conflicts: gone, isOutdated: true };
   }
 
   /** With the reasons for which the site refused something, for as long as that waits. */
@@ -64,7 +69,7 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
     await this.collectLeftBehind(item, siteId);
     const [entry] = await AddonModScormOffline.instance.outbox.list(item, siteId);
-    const gone = CoreApp.instance.isOnline() ? await this.dropGone(Number(item), entry.data.cmId, siteId) : [];
+    const gone = CoreApp.instance.isOnline() ? await this.dropGone(Number(item), siteId) : [];
     const { updated, warnings, conflicts } = await this.send(Number(item), siteId);
     if (updated) {
       await ignoreErrors(CoreCourse.instance.moduleMayBeDone(entry.data.courseId, entry.data.cmId, siteId));
@@ -73,11 +78,14 @@ export class AddonModScormSyncProvider extends CoreFeatureSync {
   }
 
   /** What was done in a part that the package no longer has can never be sent, and would hold up all that follows. */
-  private async dropGone(scormId: number, cmId: number, siteId: string): Promise<string[]> {
+  private async dropGone(scormId: number, siteId: string): Promise<string[]> {
     const { outbox } = AddonModScormOffline.instance;
-    const options = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    const scoes = new Set((await AddonModScorm.instance.getScoes(scormId, options)).map(({ id }) => id));
     const saves = await AddonModScormOffline.instance.list('save', scormId, siteId);
+    if (!saves.length) {
+      return [];
+    }
+    const options = { cmId: saves[0].data.cmId, siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const scoes = new Set((await AddonModScorm.instance.getScoes(scormId, options)).map(({ id }) => id));
     const gone = saves.filter(({ data }) => scoes.size && !scoes.has(data.scoId));
     if (!gone.length) {
       return [];

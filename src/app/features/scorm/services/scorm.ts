@@ -84,7 +84,7 @@ export class AddonModScormProvider {
     if (scorm.protectpackagedownloads) {
       return 'addon.mod_scorm.errornotdownloadable';
     }
-    if (!scorm.packageurl || !/\.zip$/i.test(scorm.packageurl.split('?')[0])) {
+    if (!/\.zip$/i.test(addressOf(scorm).split('?')[0])) {
       return 'addon.mod_scorm.errorpackagefile';
     }
     if (!CoreSites.instance.getCurrentSite()?.canDownloadFiles()) {
@@ -94,8 +94,10 @@ export class AddonModScormProvider {
   }
 
   /** The archive. Another content has another address, so an old copy is never taken for it. */
-  getPackageFile({ packageurl = '', sha1hash, packagesize }: AddonModScormRecord): CoreWSFileRecord {
-    const fileurl = sha1hash ? `${packageurl}${packageurl.includes('?') ? '&' : '?'}hash=${sha1hash}` : packageurl;
+  getPackageFile(scorm: AddonModScormRecord): CoreWSFileRecord {
+    const { sha1hash, packagesize } = scorm;
+    const address = addressOf(scorm);
+    const fileurl = sha1hash ? `${address}${address.includes('?') ? '&' : '?'}hash=${sha1hash}` : address;
     return { fileurl, filesize: packagesize };
   }
 
@@ -328,6 +330,11 @@ interface ScoDataReply {
   scoid: number;
   userdata: { element: string; value: string }[];
   defaultdata: { element: string; value: string }[];
+}
+
+/** Of the archive. Some sites give it only as the reference, which elsewhere is no more than the name of a file. */
+function addressOf({ packageurl, reference = '' }: AddonModScormRecord): string {
+  return packageurl || (/^https?:\/\//i.test(reference) ? reference : '');
 }
 
 function cacheKey(scormId: number): string {

@@ -374,7 +374,7 @@ export class AddonModScormPlayerPage implements OnInit {
     }
   }
 
-  /** The learner has got further elsewhere: it goes on from there. */
+  /** The learner has got further elsewhere, or the package is another one: it goes on from there. */
   private async beginAgain(): Promise<void> {
     this.isBeginningAgain = true;
     this.loaded.set(false);
