@@ -253,7 +253,7 @@ describe('a database', () => {
     await demo.control({
       faults: [
         { kind: 'lost', function: 'mod_data_add_entry' },
-        { kind: 'refuse', function: 'mod_data_get_entries' },
+        { kind: 'refuse', function: 'mod_data_get_entries', times: 2 },
       ],
     });
     expect(await save({ ...values, [text.name]: { content: 'Cockle' } })).toMatchObject({ maybeSent: true });

@@ -105,8 +105,6 @@ describe('H5P activities', () => {
 
       CoreApp.instance.setForceOffline(false);
       await demo.control({ faults: [{ kind: 'lost', function: 'core_xapi_statement_post', times: 1 }] });
-      await AddonModH5PActivityReports.instance.syncAll().catch(() => undefined);
-      expect(await ATTEMPTS_OUTBOX.has(activity.context)).toBe(true);
       await AddonModH5PActivityReports.instance.syncAll();
       expect(await ATTEMPTS_OUTBOX.has(activity.context)).toBe(false);
       expect((await readAttempts()).attempts).toHaveLength(1);

@@ -156,18 +156,32 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     return next;
   }
 
+  /** When only the answer gets lost, the site can tell at once that it has it: the next run may be far off. */
+  private async sendOrFind(entry: CoreOutboxEntry<Data>, siteId: string): Promise<string | void> {
+    const known = entry.maybeSent ? entry.known : await this.findSame(entry, { siteId });
+    await this.outbox.markSending(entry, siteId, known);
+    const started = Date.now();
+    try {
+      return await this.send(entry, siteId);
+    } catch (error) {
+      // Nobody waits twice for a slow site.
+      const canAsk = !isRefusal(error) && Date.now() - started < PATIENCE;
+      if (!canAsk || !(await ignoreErrors(this.hasArrived({ ...entry, maybeSent: true, known }, siteId)))) {
+        throw error;
+      }
+    }
+  }
+
   private async sendEntry(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<void> {
     try {
       if (!entry.maybeSent || !(await this.hasArrived(entry, siteId))) {
-        const known = entry.maybeSent ? entry.known : await this.findSame(entry, { siteId });
-        await this.outbox.markSending(entry, siteId, known);
-        const dropped = await this.send(entry, siteId);
+        const dropped = await this.sendOrFind(entry, siteId);
         if (dropped) {
           result.warnings.push(dropped);
         }
       }
     } catch (error) {
-      if (!isWebServiceError(error) && !(error instanceof CoreUnsendableError)) {
+      if (!isRefusal(error)) {
         throw error;
       }
       const reason = getReasonOfRefusal(error);
@@ -179,6 +193,10 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     await this.outbox.remove(entry, siteId);
     result.updated = true;
   }
+}
+
+function isRefusal(error: unknown): boolean {
+  return isWebServiceError(error) || error instanceof CoreUnsendableError;
 }
 
 /** Why the site doesn't take something, for the user. */

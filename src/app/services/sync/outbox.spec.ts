@@ -161,6 +161,16 @@ describe('work that waits to be sent', () => {
     expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about })).toBe(true);
   });
 
+  it('is known to have arrived at once also when it was sent by itself', async () => {
+    await demo.control({ faults: [{ kind: 'lost', function: TICK }] });
+    const findSame = vi.spyOn(sync as unknown as { findSame(): Promise<number[]> }, 'findSame');
+    findSame.mockResolvedValueOnce([]).mockResolvedValue([1]);
+    await tick(209);
+    await sync.syncAll();
+    expect(await waiting()).toEqual([]);
+    expect(sync.deliveries).toEqual(['209']);
+  });
+
   it('without a network nothing is tried, and with nothing to send nothing fails', async () => {
     CoreApp.instance.setForceOffline(true);
     expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: [] });

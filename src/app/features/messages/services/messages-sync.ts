@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
-import { ignoreErrors, promiseFails } from '@/services/utils/utils/promises';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
@@ -34,13 +34,6 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
 
   constructor() {
     super(MESSAGES_OUTBOX, MESSAGES_OUTBOX.name, AddonMessagesSyncProvider.AUTO_SYNCED);
-  }
-
-  /** When only an answer got lost, the site can tell at once: the others must not wait for the next run of the job. */
-  override async syncAll(siteId?: string, force?: boolean): Promise<void> {
-    if (await promiseFails(super.syncAll(siteId, force))) {
-      await super.syncAll(siteId);
-    }
   }
 
   protected getEventData(item: string): object {
