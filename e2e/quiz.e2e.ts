@@ -236,6 +236,31 @@ test('answers survive a lost connection, a killed app, another tab and another d
   await expect(answer(page, 1)).toHaveValue('full moon');
 });
 
+test('a file that the site refuses holds up nothing, and can be read and discarded', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await open(page, client, ISLAND);
+  await press(page, 'Start attempt');
+  await answer(page, 1).fill('moon');
+  await press(page, 'Next');
+  await expect(question(page, 3)).toBeVisible();
+  await press(page, 'Next');
+  const chooser = page.waitForEvent('filechooser');
+  await press(page, 'Add a file');
+  await page.locator('ion-action-sheet').getByText('Choose a file').click();
+  await (await chooser).setFiles({ name: 'film.txt', mimeType: 'text/plain', buffer: Buffer.from('Two crabs.') });
+  await expect(question(page, 5).getByText('film.txt')).toBeVisible();
+  await control(site, { faults: [{ kind: 'status', status: 413, path: 'upload', times: 100 }] });
+  await press(page, 'Next');
+  await expect(page.locator('ion-alert')).toContainText('“film.txt”: The site didn');
+  await page.locator('ion-alert').getByText('OK').click();
+  await handIn(page);
+
+  await expect(screen(page).getByText('film.txt')).toBeVisible();
+  await press(page, 'Discard');
+  await page.locator('ion-alert').getByText('Delete').click();
+  await expect(screen(page).getByText('film.txt')).toBeHidden();
+});
+
 test('when the time is over, the last answers are handed in, also without a network at that moment', async ({
   context,
   page,

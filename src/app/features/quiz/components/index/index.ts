@@ -8,6 +8,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
@@ -32,6 +33,7 @@ interface QuizContent extends CoreActivityContent<AddonModQuizQuiz> {
     CoreCourseModuleFrameComponent,
     CoreFormatTextDirective,
     CoreLinkDirective,
+    CoreRefusedWorkComponent,
     IonButton,
     IonCard,
     IonCardHeader,
