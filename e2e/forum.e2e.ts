@@ -243,6 +243,11 @@ test('a learner and a teacher change one post: neither text gets lost', async ({
   await save();
   await expect(modal).toContainText('Somebody has changed this post meanwhile');
   await expect(modal.locator('.other')).toContainText('And I the biscuits.');
+  // That can be decided later.
+  await modal.getByRole('button', { name: 'Cancel' }).click();
+  await expect(post(page, 'oat biscits')).toContainText("The site didn't accept it");
+  await choose(post(page, 'oat biscits'), 'Edit');
+  await expect(modal.locator('.other')).toContainText('And I the biscuits.');
   await write(modal, 'And I the oat biscuits.');
   await save();
   await expect(post(page, 'And I the oat biscuits.')).not.toContainText('Not sent yet');

@@ -67,6 +67,9 @@ export class AddonModForumPostEditor {
           draft = await withOverlay('core.sending', () => this.save(known, data));
         } else if (role === KEEPS_OTHER_TEXT) {
           await withOverlay('core.sending', () => this.discard());
+        } else if (known.other) {
+          // The own text stays on the device, marked, until the user decides.
+          void this.show();
         }
       }
     } catch (error) {
