@@ -119,6 +119,7 @@ describe('a quiz', () => {
       expect(await AddonModQuizSync.instance.getSyncWarnings(quiz.id)).toEqual(warnings);
       expect((await onSite()).state).toBe('inprogress');
       expect(await htmlOnSite(2)).toContain('value="the sun"');
+      expect(await getRefusedWork()).toMatchObject([{ entry: { about: { written: ['moon'] } } }]);
       expect(await htmlOnSite(3)).toMatch(/value="1"[^>]* checked/);
       expect(await AddonModQuizOffline.instance.getAttempts()).toEqual([]);
     });

@@ -143,11 +143,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       await this.keepLeftOver(quiz, waiting, siteId);
     } else {
       const preflightData = givenPreflightData ?? (await this.getPreflightData(quiz, siteId));
-      if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE && (await this.holdsAnswers(waiting, siteId))) {
+      const isLate =
+        attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE && (await this.holdsAnswers(waiting, siteId));
+      if (isLate) {
         warnings.push(Translate.instance.instant('addon.mod_quiz.warninganswerstoolate'));
-        await this.keepLeftOver(quiz, waiting, siteId);
       }
-      const { answers, refusals, discarded } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
+      const { answers, refusals, lost } = await this.getUsableAnswers(attempt, waiting, preflightData, siteId);
+      const discarded = Object.keys(lost).length > 0;
       // Whose answers were lost wants to look at them again before the end.
       const finish = waiting.finished === 1 && !discarded;
       if (discarded) {
@@ -168,6 +170,11 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         false,
         siteId,
       );
+      if (isLate) {
+        await this.keepLeftOver(quiz, waiting, siteId);
+      }
+      const left = { written: wordsIn(lost), files: await AddonModQuizOffline.instance.getFiles(lost, siteId) };
+      await keepNotTaken(quiz, Translate.instance.instant('addon.mod_quiz.warningdatadiscarded'), left, siteId);
       const refused = await keepRefusedFiles(quiz, refusals, siteId);
       warnings.push(...(refused ? [refused] : []));
     }
@@ -201,13 +208,13 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     waiting: AddonModQuizOfflineAttempt,
     preflightData: AddonModQuizPreflightData,
     siteId: string,
-  ): Promise<{ answers: CoreQuestionAnswers; refusals: CoreQuestionRefusal[]; discarded: boolean }> {
+  ): Promise<{ answers: CoreQuestionAnswers; refusals: CoreQuestionRefusal[]; lost: CoreQuestionAnswers }> {
     if (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE) {
-      return { answers: {}, refusals: [], discarded: false };
+      return { answers: {}, refusals: [], lost: {} };
     }
     const { answers: kept, refusals } = await AddonModQuizOffline.instance.getAnswersToSend(waiting.id, siteId);
     if (!Object.keys(kept).length) {
-      return { answers: {}, refusals, discarded: false };
+      return { answers: {}, refusals, lost: {} };
     }
     const questions = await AddonModQuiz.instance.getAttemptSummary(attempt.id, preflightData, {
       readingStrategy: ReadingStrategy.OnlyNetwork,
@@ -215,7 +222,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     });
     const sent = await AddonModQuizOffline.instance.getSentAnswers(waiting.id, siteId);
     const answers: CoreQuestionAnswers = {};
-    let discarded = false;
+    const lost: CoreQuestionAnswers = {};
     for (const question of questions) {
       const prefix = `q${attempt.uniqueid}:${question.slot}_`;
       const own = Object.fromEntries(Object.entries(kept).filter(([name]) => name.startsWith(prefix)));
@@ -230,7 +237,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         // What the site has came from here, though it never said so: what was changed since is newer.
         fits = !holds({}, saved) && holds(sent, saved);
         // An answer may have arrived although the site's reply didn't: then nothing is lost.
-        discarded ||= !fits && !holds(saved, own);
+        Object.assign(lost, !fits && !holds(saved, own) && own);
       }
       const withoutFiles = Object.keys(own).find((name) => name.endsWith('_attachments') && !own[name]);
       if (fits && withoutFiles) {
@@ -242,7 +249,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         Object.assign(answers, own, { [checkName]: check });
       }
     }
-    return { answers, refusals, discarded };
+    return { answers, refusals, lost };
   }
 
   /** Empty when the site doesn't show them any more. */
