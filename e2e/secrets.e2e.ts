@@ -1,4 +1,6 @@
-import type { ConsoleMessage, Page, Response } from '@playwright/test';
+import { readFile, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { chromium, type ConsoleMessage, type Page, type Response } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { back, control, mainMenu, screen, signInAt, startSignedIn } from './steps.ts';
 
@@ -143,4 +145,25 @@ test('an account that is deleted, or signs out, leaves no token in the files of 
   await signInAt(page, client, site, 'teacher');
   await leave();
   await eventuallyStored((found) => expect(found).toEqual([]));
+});
+
+test('the browser keeps no address with a key', async ({ client, site }, info) => {
+  const profile = info.outputPath('profile');
+  const window = await chromium.launchPersistentContext(profile, { executablePath: process.env.CHROME_BIN });
+  const [page] = window.pages();
+  const secrets = watchSecrets(page);
+  await startSignedIn(page, client, site);
+  await page.getByRole('tab', { name: 'More' }).click();
+  const picture = page.locator('ion-avatar img').filter({ visible: true }).first();
+  await expect(picture).toHaveJSProperty('complete', true);
+  await window.close();
+
+  const cache = join(profile, 'Default', 'Cache');
+  const names = await readdir(cache, { recursive: true, withFileTypes: true });
+  const files = names
+    .filter((entry) => entry.isFile())
+    .map((entry) => readFile(join(entry.parentPath, entry.name), 'latin1'));
+  const kept = (await Promise.all(files)).join('\n');
+  expect(kept).toContain(client);
+  expect([...secrets].filter((secret) => kept.includes(secret))).toEqual([]);
 });

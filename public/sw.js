@@ -1,7 +1,7 @@
 // Serves the files of the device area to pages and frames, under addresses relative to the app: device/<path>.
 // The app asks for it in src/app/core/emulator/file-worker.ts. The app's own files come from app-shell.js.
 
-importScripts('file-answer.js', 'app-shell.js', 'notifications.js', 'shared-files.js');
+importScripts('file-answer.js', 'app-shell.js', 'notifications.js', 'shared-files.js', 'site-files.js');
 
 const BASE = new URL('device/', self.registration.scope);
 
@@ -26,7 +26,7 @@ addEventListener('fetch', (event) => {
     event.respondWith(serve(url.pathname.slice(BASE.pathname.length), event.request));
     return;
   }
-  const answer = receiveFiles(event.request) ?? serveApp(event.request);
+  const answer = receiveFiles(event.request) ?? serveApp(event.request) ?? fetchWithoutTrace(event.request);
   if (answer) {
     event.respondWith(answer);
   }

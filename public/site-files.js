@@ -1,0 +1,14 @@
+// Fetches what has a key of the user in its address. Part of the service worker (sw.js).
+
+/** With the key or the token in them, addresses of files work for anybody who finds them. */
+const HAS_KEY = /\/tokenpluginfile\.php\/|[?&]token=/;
+
+/**
+ * The answer for a file of a site; nothing for any other request. The browser's own cache keeps addresses too, beyond
+ * signing out, so nothing of these goes there: the app has its own store. Players ask for parts of files, and only the
+ * browser itself may do that for a page of another host.
+ */
+function fetchWithoutTrace(request) {
+  const isOurs = request.method === 'GET' && request.mode !== 'navigate' && !request.headers.has('range');
+  return isOurs && HAS_KEY.test(request.url) ? fetch(request, { cache: 'no-store' }) : undefined;
+}
