@@ -1,4 +1,5 @@
 import { Directive, OnInit, computed, effect, signal, untracked } from '@angular/core';
+import { nounInSentence } from '@/services/lang/nouns';
 import { onReturnToPage } from '@/services/page-returns';
 import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
 import { refusals } from '@/services/sync/outbox';
@@ -27,7 +28,7 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
   readonly hasOffline = computed(() => !!this.content()?.hasOffline);
   readonly syncIcon = signal('sync');
   /** The type, as in "This forum has changes ...". */
-  readonly moduleName = computed(() => nameOfType(this.module().modname).toLowerCase());
+  readonly moduleName = computed(() => nounInSentence(nameOfType(this.module().modname)));
 
   readonly syncPriority: number = 600;
   override readonly prefetchPriority: number = 500;

@@ -18,6 +18,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { nounInSentence } from '@/services/lang/nouns';
 import { formatFloat } from '@/services/utils/utils/values';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -82,7 +83,7 @@ export class AddonModAssignGradeTabComponent {
       ...this.draft.data(),
     }),
   );
-  protected readonly moduleName: string = Translate.instance.instant('core.mod_assign').toLowerCase();
+  protected readonly moduleName = nounInSentence(Translate.instance.instant('core.mod_assign'));
 
   /** The site sends the detail of a rubric with the grade. It needs a screen of its own. */
   protected readonly advancedgrade = computed(() =>

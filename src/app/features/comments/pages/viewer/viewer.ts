@@ -25,6 +25,7 @@ import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
+import { nounInSentence } from '@/services/lang/nouns';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -99,6 +100,7 @@ export class CoreCommentsViewerPage implements OnInit {
   /** Comments that go once the site can be reached, with the reason where it refused. */
   protected readonly deleted = computed(() => new Map(this.list.data()?.deleted));
   protected readonly showDelete = signal(false);
+  protected readonly nounInSentence = nounInSentence;
   protected readonly hasOffline = computed(() => !!this.offlineComment() || this.deleted().size > 0);
   protected readonly canAddComments = computed(() => this.addDeleteCommentsAvailable() && !!this.list.data()?.canPost);
   protected readonly canDeleteComments = computed(

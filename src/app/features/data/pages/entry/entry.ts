@@ -16,6 +16,7 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreComments, CoreCommentsComponent } from '@/features/comments';
 import { CoreRatingAggregateComponent, CoreRatingRateComponent } from '@/features/rating';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
+import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
@@ -105,7 +106,7 @@ export class AddonModDataEntryPage implements OnInit {
         !this.entry() ||
         (!this.renderingEntry() && !(this.showsComments() && this.loadingComments()))),
   );
-  protected readonly moduleName: string = Translate.instance.instant('core.mod_data').toLowerCase();
+  protected readonly moduleName = nounInSentence(Translate.instance.instant('core.mod_data'));
 
   /** What the user looks for: first what the page was opened with. */
   private wanted: { entryId?: number; offset?: number; group?: number } = {};

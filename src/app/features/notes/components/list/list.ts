@@ -26,6 +26,7 @@ import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreUser, CoreUserProfile } from '@/features/user';
 import { CoreDateDayOrTimePipe } from '@/pipes/date-day-or-time';
+import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -106,6 +107,7 @@ export class AddonNotesListComponent implements OnInit {
     const notes = this.listed.data();
     return notes ? notes.failure : this.listed.failure();
   });
+  protected readonly nounInSentence = nounInSentence;
   protected readonly hasOffline = computed(() => !!this.listed.data()?.hasOffline);
   protected readonly canDeleteNotes = signal(false);
   protected readonly showDelete = signal(false);

@@ -15,6 +15,7 @@ import { nameOfType } from '@/core/courses/services/contents';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
+import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
@@ -118,10 +119,8 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
   override readonly moduleName = computed(() =>
     this.stored()
       ? (Translate.instance.instant('addon.mod_wiki.wikipage') as string)
-      : nameOfType(this.module().modname).toLowerCase(),
+      : nounInSentence(nameOfType(this.module().modname)),
   );
-
-  private wasLeft = false;
 
   constructor() {
     super();
@@ -131,18 +130,6 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
         untracked(() => this.action() === 'map' && void this.openMap());
       }
     });
-  }
-
-  override pageLeft(): void {
-    this.wasLeft = true;
-  }
-
-  /** Back from the form: what was written there may wait on the device. */
-  override pageEntered(): void {
-    if (this.wasLeft) {
-      this.wasLeft = false;
-      void this.reload();
-    }
   }
 
   protected async showSubwikiPicker(event: Event): Promise<void> {
