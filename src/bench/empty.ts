@@ -9,6 +9,7 @@ import { IonTabBar } from '@ionic/angular/ion-tab-bar';
 import { IonTabButton } from '@ionic/angular/ion-tab-button';
 import { IonTabs } from '@ionic/angular/ion-tabs';
 import { provideIonicAngular } from '@ionic/angular/provide';
+import { browserDatabases } from '@/core/emulator/database/databases';
 
 @Component({ selector: 'app-empty', imports: [IonContent], template: '<ion-content><h1>Empty</h1></ion-content>' })
 class EmptyPage {}
@@ -34,7 +35,13 @@ class EmptyTabs {}
 })
 class EmptyApp {}
 
-// The same framework with nothing in it: what the client's own start is measured against.
+// The same framework with nothing in it but what any app has that remembers something: what the client's own start is
+// measured against.
+await browserDatabases.call({ type: 'open', db: 'empty' });
+for (const sql of ['CREATE TABLE IF NOT EXISTS remembered (text TEXT)', 'SELECT * FROM remembered LIMIT 1']) {
+  await browserDatabases.call({ type: 'run', db: 'empty', sql });
+}
+
 void bootstrapApplication(EmptyApp, {
   providers: [
     provideBrowserGlobalErrorListeners(),

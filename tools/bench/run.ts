@@ -1,9 +1,13 @@
 // Runs the benchmarks in a real browser and prints a line for each. Words on the command line choose some by name.
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { Uint8ArrayReader, Uint8ArrayWriter, ZipReader } from '@zip.js/zip.js';
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright';
+import { chromium, type BrowserContext, type Page } from 'playwright';
 import { scorms } from '../../demo-site/school/activities/scorm.ts';
 import { startDemoSite } from '../../demo-site/server.ts';
 import { serveFolder } from '../serve.mjs';
@@ -23,20 +27,21 @@ function report(name: string, value: number, atMost: number): void {
   );
 }
 
-const browser = await chromium.launch({ executablePath: process.env.CHROME_BIN });
-const [client, bench, empty] = await Promise.all(
-  ['client', 'bench', 'empty'].map((name) => serveFolder(join(dist, name))),
-);
+// With profiles on the disk, as users have them: without one, each write to a file is a message to another process.
+const temporary = await mkdtemp(join(tmpdir(), 'bench-'));
+const [client, bench, empty] = await Promise.all([
+  serveTimed('client'),
+  serveFolder(join(dist, 'bench')),
+  serveTimed('empty'),
+]);
 const site = await startDemoSite({ port: 0 });
 
-const firstScreen = 'opening the app until its first screen, against an empty app of the same framework';
+const firstScreen = 'opening the app until its first screen, against an empty app that reads one record first';
 if (wanted(firstScreen)) {
-  report(firstScreen, await compareStarts(browser, client.url, empty.url), 1.5);
+  report(firstScreen, await compareStarts('new', 'screen', client.url, empty.url), 1.5);
 }
 
-// With a profile on the disk, as users have it: without one, each write to a file is a message to another process.
-const profile = await mkdtemp(join(tmpdir(), 'bench-'));
-const users = await chromium.launchPersistentContext(profile, { executablePath: process.env.CHROME_BIN });
+const users = await openBrowser('users');
 const page = await users.newPage();
 await page.goto(bench.url);
 await page.waitForFunction(() => 'benchmarks' in window);
@@ -55,15 +60,18 @@ if (wanted(packages)) {
   report(packages, await comparePackages(), 1.5);
 }
 
+await users.close();
 const signedInStart =
-  'opening the app of a signed-in user until the main menu can be used, offline, against empty tabs';
+  'opening the app of a signed-in user until the main menu can be used, offline, against empty tabs with one record';
 if (wanted(signedInStart)) {
-  report(signedInStart, await compareSignedInStarts(users), 1.5);
+  const window = await openBrowser('signed-in');
+  await signIn(await window.newPage(), 'bench-start');
+  await window.close();
+  report(signedInStart, await compareStarts('signed-in', 'tabs', client.url, `${empty.url}/tabs`), 1.5);
 }
 
-await Promise.all([browser.close(), users.close()]);
-await rm(profile, { recursive: true });
 await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
+await rm(temporary, { recursive: true });
 process.exit(missed ? 1 : 0);
 
 /** How many times as long the first takes. In turns, and only after both have warmed up. */
@@ -80,30 +88,92 @@ async function compare(subject: Measurement, reference: Measurement): Promise<nu
   return median(times[0]) / median(times[1]);
 }
 
-/** Neither opens for the first time: what a browser keeps is kept. The first text on the screen ends it. */
-async function compareStarts(chrome: Browser, subject: string, reference: string): Promise<number> {
-  const startOf = async (url: string): Promise<Measurement> => {
-    const context = await chrome.newContext();
-    const first = await context.newPage();
-    await first.goto(url);
-    await firstScreenShown(first);
-    await first.waitForTimeout(3000);
-    await first.close();
-    return () => timeUntil(firstScreenShown, context, url);
-  };
-  return compare(await startOf(subject), await startOf(reference));
+function openBrowser(profile: string): Promise<BrowserContext> {
+  return chromium.launchPersistentContext(join(temporary, profile), { executablePath: process.env.CHROME_BIN });
 }
 
-/** The same in one window that has seen both before. The first tab shows its page, and another one can be tapped. */
-async function compareSignedInStarts(window: BrowserContext): Promise<number> {
-  const first = await window.newPage();
-  await signIn(first, 'bench-start');
-  await first.close();
-  await takeNetworkAway(window);
-  return compare(
-    () => timeUntil(tabsShown, window, client.url),
-    () => timeUntil(tabsShown, window, `${empty.url}/tabs`),
-  );
+/** A build whose page tells the window that opened it when it has started. */
+async function serveTimed(name: string): ReturnType<typeof serveFolder> {
+  const folder = join(temporary, name);
+  await cp(join(dist, name), folder, { recursive: true });
+  const page = await readFile(join(folder, 'index.html'), 'utf8');
+  await writeFile(join(folder, 'index.html'), page.replace('<head>', `<head><script>(${tellStart})()</script>`));
+  return serveFolder(folder);
+}
+
+/** Runs in the page. The name of its window says what it has to show. */
+function tellStart(): void {
+  const shown: Record<string, () => unknown> = {
+    screen: () => {
+      const pages = [...document.querySelectorAll<HTMLElement>('ion-router-outlet > .ion-page')];
+      return pages.some((page) => !page.classList.contains('ion-page-invisible') && page.innerText.trim());
+    },
+    tabs: () => {
+      const page = document.querySelector<HTMLElement>('ion-router-outlet[tabs] > .ion-page:not(.ion-page-invisible)');
+      return page?.innerText.trim() && document.querySelectorAll('ion-tab-button.hydrated').length > 1;
+    },
+  };
+  const { name, opener } = window;
+  if (!opener || !(name in shown)) {
+    return;
+  }
+  if (name === 'tabs') {
+    // The app still comes from this machine: it only knows that there is no network.
+    Object.defineProperty(navigator, 'onLine', { get: () => false });
+  }
+  const look = (): unknown =>
+    shown[name]() ? opener.postMessage(performance.now(), '*') : requestAnimationFrame(look);
+  look();
+}
+
+/**
+ * In a browser that nothing is attached to: under a debugger it keeps no compiled code, and starts take three times as
+ * long as people have them. A page of its own opens both in turns and hands in the times. The first starts don't count.
+ */
+async function compareStarts(profile: string, name: string, subject: string, reference: string): Promise<number> {
+  const handedIn = Promise.withResolvers<[number[], number[]]>();
+  const server = createServer(async (request, response) => {
+    if (request.method === 'POST') {
+      const sent = await request.setEncoding('utf8').toArray();
+      handedIn.resolve(JSON.parse(sent.join('')));
+    }
+    const order = JSON.stringify([name, [subject, reference]]).slice(1, -1);
+    response.writeHead(200, { 'content-type': 'text/html' }).end(`<script>(${openInTurns})(${order})</script>`);
+  });
+  // Another site than the apps', so that these run in processes of their own.
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const chrome = spawn(process.env.CHROME_BIN || chromium.executablePath(), [
+    ...['--headless', '--no-sandbox', '--no-first-run', '--disable-popup-blocking'],
+    `--user-data-dir=${join(temporary, profile)}`,
+    `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+  ]);
+  chrome.once('exit', () => handedIn.reject(new Error('The browser ended before the apps had started.')));
+  const [times, ofReference] = await handedIn.promise;
+  chrome.kill();
+  await once(chrome, 'exit');
+  server.closeAllConnections();
+  server.close();
+  return median(times) / median(ofReference);
+}
+
+/** Runs in the page that opens the apps. */
+async function openInTurns(name: string, urls: string[]): Promise<void> {
+  const times: number[][] = urls.map(() => []);
+  for (let round = 0; round < 15; round++) {
+    for (const [index, url] of urls.entries()) {
+      const told = new Promise<number>((resolve) => (onmessage = ({ data }) => resolve(data)));
+      const app = open(url, name);
+      const time = await told;
+      // What the app does after its start must not run beside the next one.
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+      app?.close();
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      if (round >= 3) {
+        times[index].push(time);
+      }
+    }
+  }
+  await fetch('/', { method: 'POST', body: JSON.stringify(times) });
 }
 
 /**
@@ -210,32 +280,4 @@ async function takeNetworkAway(window: BrowserContext): Promise<void> {
 
 function median(values: number[]): number {
   return values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
-}
-
-/** Opens an address on a page of its own. In milliseconds from its start. */
-async function timeUntil(
-  shown: (page: Page) => Promise<unknown>,
-  window: BrowserContext,
-  url: string,
-): Promise<number> {
-  const start = await window.newPage();
-  await start.goto(url, { waitUntil: 'commit' });
-  await shown(start);
-  const time = await start.evaluate(() => performance.now());
-  await start.close();
-  return time;
-}
-
-async function firstScreenShown(window: Page): Promise<void> {
-  await window.waitForFunction(() => {
-    const pages = [...document.querySelectorAll<HTMLElement>('ion-router-outlet > .ion-page')];
-    return pages.some((shown) => !shown.classList.contains('ion-page-invisible') && shown.innerText.trim());
-  });
-}
-
-async function tabsShown(window: Page): Promise<void> {
-  await window.waitForFunction(() => {
-    const shown = document.querySelector<HTMLElement>('ion-router-outlet[tabs] > .ion-page:not(.ion-page-invisible)');
-    return shown?.innerText.trim() && document.querySelectorAll('ion-tab-button.hydrated').length > 1;
-  });
 }
