@@ -3,6 +3,7 @@ import { isPlatform } from '@ionic/core/components';
 import { AppModule } from '@/app.module';
 import { browserDatabases } from '@/core/emulator/database/databases';
 import { deviceFilesReady } from '@/core/emulator/file-worker';
+import { fetchFirstScreen } from '@/first-screen';
 import { isContentHost } from '@/singletons/file-area';
 
 // On the host of packages the app never starts: what it stored there, they could read. Nor inside another page, which
@@ -16,6 +17,8 @@ function start(): void {
   if (!isPlatform('hybrid')) {
     void Promise.allSettled([browserDatabases.ready(), deviceFilesReady()]);
   }
+
+  fetchFirstScreen();
 
   platformBrowser()
     .bootstrapModule(AppModule)

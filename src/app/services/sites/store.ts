@@ -1,3 +1,4 @@
+import { noteSignedIn } from '@/first-screen';
 import { CoreApp } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import {
@@ -85,6 +86,7 @@ export class CoreSitesStore {
   }
 
   async setCurrent(siteId: string): Promise<void> {
+    noteSignedIn(true);
     if (siteId === this.storedCurrent) {
       // Each start opens the site that is current already, and would wait for the write.
       return;
@@ -96,6 +98,7 @@ export class CoreSitesStore {
   }
 
   async clearCurrent(): Promise<void> {
+    noteSignedIn(false);
     this.storedCurrent = undefined;
     await this.ready;
     await this.appDB.deleteRecords(CURRENT_SITE_TABLE_NAME, { id: 1 });
