@@ -32,6 +32,7 @@ export class FileTransferObjectMock implements DeviceTransfer {
   protected target = '';
   protected fail?: (reason: unknown) => void;
   protected isAborted = false;
+  protected readonly fetching = new AbortController();
   protected progressListener?: (progress: DeviceTransferProgress) => void;
 
   onProgress(listener: (progress: DeviceTransferProgress) => void): void {
@@ -46,23 +47,10 @@ export class FileTransferObjectMock implements DeviceTransfer {
     options: DeviceTransferOptions = {},
   ): Promise<DeviceFileEntry> {
     const { url, headers } = takeOutCredentials(source, options.headers);
-    const request = new XMLHttpRequest();
-    request.open('GET', url);
-    request.responseType = 'blob';
-    setHeaders(request, headers);
-    request.onprogress = (event) => this.progressListener?.(event);
-
-    // A large reply stays on disk, where the browser keeps it.
-    await this.run(request, source, target);
-    const reply = request.response as Blob | null;
-    // Some browsers report a 204 under this number.
-    const status = request.status === 1223 ? 204 : request.status;
-    if (status < 200 || status >= 300 || (reply && (await isRefusal(source, reply)))) {
+    const { status, statusText, reply } = await this.fetch(url, headers, source, target);
+    if (status < 200 || status >= 300 || (await isRefusal(source, reply))) {
       const body = await parseResponse(reply);
-      throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, body || request.statusText, '');
-    }
-    if (!reply) {
-      return Promise.reject();
+      throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, status, body || statusText, '');
     }
 
     try {
@@ -70,7 +58,7 @@ export class FileTransferObjectMock implements DeviceTransfer {
     } catch (error) {
       if (isFileError(error, FileError.QUOTA_EXCEEDED_ERR)) {
         // The name by which a device tells that its storage is full.
-        throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, request.status, '', 'EDQUOT');
+        throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, status, '', 'EDQUOT');
       }
       throw error;
     }
@@ -105,7 +93,21 @@ export class FileTransferObjectMock implements DeviceTransfer {
     // An upload reads its file first. It must not begin after that.
     this.isAborted = true;
     this.request?.abort();
+    this.fetching.abort();
     this.fail?.(this.abortError());
+  }
+
+  /** Not by way of the browser's cache: it keeps addresses too, with the user's key in them, beyond signing out. */
+  private async fetch(url: string, headers: Record<string, string>, source: string, target: string): Promise<Download> {
+    this.source = source;
+    this.target = target;
+    try {
+      const answer = await fetch(url, { headers, cache: 'no-store', signal: this.fetching.signal });
+      const reply = await readInPieces(answer, (progress) => this.progressListener?.(progress));
+      return { status: answer.status, statusText: answer.statusText, reply };
+    } catch {
+      throw this.isAborted ? this.abortError() : new FileTransferErrorMock(UNKNOWN_ERR, source, target, 0, '', '');
+    }
   }
 
   private abortError(): FileTransferErrorMock {
@@ -129,6 +131,41 @@ export class FileTransferObjectMock implements DeviceTransfer {
       request.send(body);
     });
   }
+}
+
+interface Download {
+  status: number;
+  statusText: string;
+  reply: Blob;
+}
+
+/** In bytes. Browsers move what is handed over as a blob to the disk. */
+const PIECE = 4_000_000;
+
+/** A large reply never lies in memory whole. */
+async function readInPieces(
+  { body, headers }: Response,
+  listener: (progress: DeviceTransferProgress) => void,
+): Promise<Blob> {
+  const total = Number(headers.get('content-length'));
+  const pieces: Blob[] = [];
+  let chunks: Uint8Array<ArrayBuffer>[] = [];
+  let [loaded, kept] = [0, 0];
+  const keep = (): void => {
+    pieces.push(new Blob(chunks));
+    chunks = [];
+    kept = loaded;
+  };
+  for (let reader = body?.getReader(), next = await reader?.read(); reader && next?.value; next = await reader.read()) {
+    chunks.push(next.value);
+    loaded += next.value.length;
+    listener({ lengthComputable: total >= loaded, loaded, total });
+    if (loaded - kept > PIECE) {
+      keep();
+    }
+  }
+  keep();
+  return new Blob(pieces, { type: headers.get('content-type') ?? '' });
 }
 
 /** Browsers refuse addresses with a user name and password in them; the site gets these as a header. */
@@ -175,8 +212,8 @@ async function isRefusal(source: string, reply: Blob): Promise<boolean> {
 }
 
 /** What a site says in JSON; empty for anything else. */
-async function parseResponse(reply: Blob | null): Promise<unknown> {
-  return reply ? parseJSON<unknown>(await reply.text(), '') : '';
+async function parseResponse(reply: Blob): Promise<unknown> {
+  return parseJSON<unknown>(await reply.text(), '');
 }
 
 function getHeadersAsObject(request: XMLHttpRequest): Record<string, string> {

@@ -76,12 +76,11 @@ describe('between the site and the files of the browser', () => {
   });
 
   it('sends a name and password in the address as a header', async () => {
-    const opened = vi.spyOn(XMLHttpRequest.prototype, 'open');
-    const header = vi.spyOn(XMLHttpRequest.prototype, 'setRequestHeader');
+    const asked = vi.spyOn(window, 'fetch');
     const url = urlOf(SiteFolder.SIZES, 'empty.txt');
     await download(url.replace('://', '://someone:pass@'), 'area/file');
-    expect(opened).toHaveBeenCalledWith('GET', url);
-    expect(header).toHaveBeenCalledWith('Authorization', `Basic ${btoa('someone:pass')}`);
+    const headers = { Authorization: `Basic ${btoa('someone:pass')}` };
+    expect(asked).toHaveBeenCalledWith(url, expect.objectContaining({ headers }));
     vi.restoreAllMocks();
   });
 
