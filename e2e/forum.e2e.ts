@@ -35,6 +35,8 @@ async function reply(page: Page, to: string, text: string): Promise<void> {
   await post(page, to).getByRole('button', { name: 'Reply' }).click();
   await write(discussion(page).locator('addon-mod-forum-reply-form'), text);
   await discussion(page).getByRole('button', { name: 'Post', exact: true }).click();
+  // Until then the text stands in the form, which is a part of the post that it answers.
+  await expect(discussion(page).locator('addon-mod-forum-reply-form')).toHaveCount(0);
   await expect(post(page, text)).toBeVisible();
 }
 

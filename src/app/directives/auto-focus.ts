@@ -4,8 +4,8 @@ import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
 /** While a page slides in, the focus would make it jump. */
 const WAIT_MS = 200;
 
-/** Focuses an input when its screen opens. */
-@Directive({ selector: '[core-auto-focus]' })
+/** Focuses an input when its screen opens, unless the user is quicker. */
+@Directive({ selector: '[core-auto-focus]', host: { '(focusin)': 'giveUp()' } })
 export class CoreAutoFocusDirective implements OnInit, OnDestroy {
   /** Written without a value, it counts as true. */
   readonly coreAutoFocus = input<unknown>(true, { alias: 'core-auto-focus' });
@@ -21,6 +21,10 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
   }
 
   ngOnDestroy(): void {
+    this.giveUp();
+  }
+
+  protected giveUp(): void {
     clearTimeout(this.timer);
   }
 

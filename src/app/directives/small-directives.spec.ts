@@ -73,6 +73,15 @@ describe('small directives', () => {
     await found(() => document.activeElement && document.activeElement === element.querySelector('input'));
   });
 
+  it('leave the focus to a user who was quicker', async () => {
+    const { element } = await open();
+    const input = await found(() => element.querySelector('input'));
+    input.focus();
+    input.blur();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(document.activeElement).not.toBe(input);
+  });
+
   it('draw a long list to its end for who scrolls there', async () => {
     const fixture = TestBed.createComponent(LongList);
     document.body.append(fixture.nativeElement);
