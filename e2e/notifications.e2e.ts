@@ -35,7 +35,8 @@ test('a notification opens what it is about, and is read then', async ({ page, c
   await page.goBack();
   await expect(card('Sam Li').getByRole('img', { name: 'Unread' })).toHaveCount(0);
   await card('has given feedback').getByRole('button', { name: 'View' }).click();
-  await expect(screen(page).getByText('Your first transect')).toBeVisible();
+  // The notification below, which is still fading, names it too.
+  await expect(screen(page).getByText('Your first transect', { exact: true })).toBeVisible();
   await expect(badge).toHaveText('1');
   // What the app has no page for opens in the browser.
   await page.goBack();
