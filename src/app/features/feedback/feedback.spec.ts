@@ -22,6 +22,10 @@ import { AddonModFeedbackSync } from './services/feedback-sync';
 
 const COURSE = 20;
 const TRIP = 2200;
+/** One question, as often as one likes. */
+const IDEAS = 2202;
+/** The site's first number for a response that wasn't there before. */
+const FIRST_NEW = 5001;
 
 const item = (given: Partial<AddonModFeedbackItem>): AddonModFeedbackItem => ({
   id: 7,
@@ -95,11 +99,17 @@ describe('a feedback', () => {
 
     beforeEach(async () => {
       demo = demoSite();
+      await demo.control({ activity: { id: IDEAS, settings: { due: 0 } } });
       await signIn(demo);
-      feedbackId = (await AddonModFeedback.instance.getFeedbackByModule(COURSE, TRIP)).id;
-      const module = await CoreCourse.instance.getModule(TRIP, COURSE);
-      await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+      await open(TRIP);
     });
+
+    async function open(cmId: number): Promise<void> {
+      options.cmId = cmId;
+      feedbackId = (await AddonModFeedback.instance.getFeedbackByModule(COURSE, cmId)).id;
+      const module = await CoreCourse.instance.getModule(cmId, COURSE);
+      await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE);
+    }
 
     async function show(page: number): Promise<AddonModFeedbackFormItem[]> {
       const { items } = await AddonModFeedback.instance.getFormPage(feedbackId, page, options);
@@ -129,9 +139,11 @@ describe('a feedback', () => {
         body,
       });
       const { anonattempts } = (await reply.json()) as {
-        anonattempts: { responses: { name: string; printval: string }[] }[];
+        anonattempts: { id: number; responses: { name: string; printval: string }[] }[];
       };
-      return anonattempts.slice(3).map(({ responses }) => responses.map(({ printval }) => printval).slice(0, 6));
+      return anonattempts
+        .filter(({ id }) => id >= FIRST_NEW)
+        .map(({ responses }) => responses.map(({ printval }) => printval).slice(0, 6));
     };
 
     it.each([true, false])('asks what follows from the answers before, with a network: %s', async (isOnline) => {
@@ -161,6 +173,38 @@ describe('a feedback', () => {
       expect(await leave(2, [3, 'More tea.'])).toMatchObject({ completed: true, completedOffline: false });
       expect(await finished()).toHaveLength(1);
       expect(await FEEDBACK_OUTBOX.has()).toBe(false);
+    });
+
+    it.each(['lost', 'refuse'] as const)('arrives once where one can answer again: %s', async (kind) => {
+      await open(IDEAS);
+      await demo.control({ faults: [{ kind, function: 'mod_feedback_process_page', times: 2 }] });
+      await leave(0, ['A sauna.']);
+      await AddonModFeedbackSync.instance.syncAll();
+      expect(await finished()).toEqual([['A sauna.']]);
+      expect(await FEEDBACK_OUTBOX.has()).toBe(false);
+    });
+
+    it('is followed by another one, also offline, where one can answer again', async () => {
+      await open(IDEAS);
+      CoreApp.instance.setForceOffline(true);
+      await leave(0, ['A sauna.']);
+      expect((await show(0)).map(answerOf)).toEqual(['']);
+      await leave(0, ['More stoves.']);
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      expect(await finished()).toEqual([['A sauna.'], ['More stoves.']]);
+    });
+
+    it('waits as a whole when its first page never arrived', async () => {
+      CoreApp.instance.setForceOffline(true);
+      await leave(0, [1, '8']);
+      await leave(1, [2]);
+      await leave(2, [3, 'More tea.']);
+      CoreApp.instance.setForceOffline(false);
+      await demo.control({ faults: [{ kind: 'refuse', function: 'mod_feedback_process_page' }] });
+      await AddonModFeedbackSync.instance.syncAll().catch(() => undefined);
+      await AddonModFeedbackSync.instance.syncAll();
+      expect(await finished()).toEqual([['Yes', '8', 'Gulls', '', 'Like at home', 'More tea.']]);
     });
 
     it('never takes the place of what was answered elsewhere since', async () => {

@@ -25,6 +25,11 @@ export interface AddonModFeedbackStoredResponse {
   /** The last page is among them. */
   isComplete: boolean;
   /**
+   * The user may answer again: once this is complete, it is handed in, and the next answers are another response. Absent
+   * where the site doesn't say it.
+   */
+  isRepeatable?: boolean;
+  /**
    * When the response on the site was last changed, as far as the device knew; 0 for never. Absent when it needn't be
    * looked at: the user had the newest one before them.
    */
@@ -32,7 +37,7 @@ export interface AddonModFeedbackStoredResponse {
 }
 
 /** Where a page leads. */
-export interface AddonModFeedbackStep {
+export interface AddonModFeedbackStep extends Pick<AddonModFeedbackStoredResponse, 'isRepeatable'> {
   goPrevious: boolean;
   nextPage?: number;
   basedOn?: number;
@@ -50,9 +55,14 @@ export class AddonModFeedbackOfflineProvider {
     return FEEDBACK_OUTBOX.has(feedbackId, siteId);
   }
 
-  /** The response that will be sent. */
+  /** The response that will be sent, and can still be changed. */
   async getResponse(feedbackId: number, siteId?: string): Promise<Entry | undefined> {
-    return (await FEEDBACK_OUTBOX.list(feedbackId, siteId)).find(({ refusal }) => refusal === undefined);
+    return (await getWaiting(feedbackId, siteId)).find((entry) => !isHandedIn(entry));
+  }
+
+  /** Whether a response waits that can't be changed any more. What the site has of an unfinished one belongs to it. */
+  async isHandedIn(feedbackId: number, siteId?: string): Promise<boolean> {
+    return (await getWaiting(feedbackId, siteId)).some(isHandedIn);
   }
 
   /** By the ids of their items. */
@@ -67,7 +77,7 @@ export class AddonModFeedbackOfflineProvider {
     { courseId, cmId }: { courseId: number; cmId: number },
     page: number,
     items: readonly AddonModFeedbackFormItem[],
-    { goPrevious, nextPage, basedOn }: AddonModFeedbackStep,
+    { goPrevious, nextPage, basedOn, isRepeatable }: AddonModFeedbackStep,
   ): Promise<CoreOutboxChange<AddonModFeedbackStoredResponse>> {
     const former = await this.getResponse(feedbackId);
     const written = items.flatMap((item) => {
@@ -91,6 +101,7 @@ export class AddonModFeedbackOfflineProvider {
         pages,
         nextPage,
         isComplete: (!goPrevious && nextPage === undefined) || !!former?.data.isComplete,
+        isRepeatable,
         basedOn: former ? (former.maybeSent ? undefined : former.data.basedOn) : basedOn,
       },
       about: { courseId, cmId, written: pages.flatMap((one) => one.written) },
@@ -99,3 +110,9 @@ export class AddonModFeedbackOfflineProvider {
 }
 
 export class AddonModFeedbackOffline extends makeSingleton(AddonModFeedbackOfflineProvider) {}
+
+async function getWaiting(feedbackId: number, siteId?: string): Promise<Entry[]> {
+  return (await FEEDBACK_OUTBOX.list(feedbackId, siteId)).filter(({ refusal }) => refusal === undefined);
+}
+
+const isHandedIn = ({ data }: Entry): boolean => data.isComplete && data.isRepeatable === true;

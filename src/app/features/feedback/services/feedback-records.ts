@@ -8,6 +8,8 @@ import type { CoreUserLike } from '@/components/user-avatar/user-record';
 export interface AddonModFeedbackRecord extends CoreActivityRecord {
   /** The questions have numbers. */
   autonumbering?: boolean;
+  /** One can answer again and again. */
+  multiple_submit?: boolean;
   page_after_submit?: string;
   timeopen?: number;
   timeclose?: number;

@@ -3,6 +3,7 @@ import { CoreError } from '@/classes/errors';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -52,20 +53,21 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
     return { feedbackId: Number(item) };
   }
 
-  protected async send({ item, data, maybeSent }: Entry, siteId: string): Promise<void> {
-    const feedbackId = Number(item);
+  protected async send(entry: Entry, siteId: string): Promise<void> {
+    const { item, data, maybeSent } = entry;
     if (data.basedOn !== undefined && !maybeSent) {
-      const changed = await AddonModFeedback.instance.getTimeOfUnfinished(feedbackId, {
-        cmId: data.cmId,
-        readingStrategy: ReadingStrategy.OnlyNetwork,
-        siteId,
-      });
+      const changed = await this.getTimeOfUnfinished(entry, siteId);
       if (changed && changed !== data.basedOn) {
-        throw new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answerschangedonsite'));
+        throw goneOnElsewhere();
       }
     }
     for (const page of data.pages) {
-      const reply = await AddonModFeedback.instance.processPage(feedbackId, page, siteId);
+      if (data.isComplete && page === data.pages.at(-1)) {
+        await this.outbox.markSending(entry, siteId, [
+          data.isRepeatable === false ? 0 : await this.keepUnfinished(entry, siteId),
+        ]);
+      }
+      const reply = await AddonModFeedback.instance.processPage(Number(item), page, siteId);
       if (!page.goPrevious && !reply.completed && (reply.jumpto === null || reply.jumpto === page.page)) {
         throw new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answersrefused'));
       }
@@ -76,15 +78,46 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
     }
   }
 
-  protected override async hasArrived({ item, data }: Entry, siteId: string): Promise<boolean> {
-    // Other pages than the last one can be sent twice.
+  protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
+    const { item, key, data } = entry;
+    // What was noted before the last page. All pages before it can be sent twice.
+    const [unfinished] = (await this.outbox.get(item, key!, siteId))?.known ?? [];
+    if (unfinished === undefined) {
+      return false;
+    }
     const options = { cmId: data.cmId, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
-    return (
-      data.isComplete &&
-      (!(await AddonModFeedback.instance.getAccessRights(Number(item), options)).cansubmit ||
-        // Where one can answer again: of several pages, the first ones were there before the last one was sent.
-        (data.pages.length > 1 && !(await AddonModFeedback.instance.getTimeOfUnfinished(Number(item), options))))
+    const { cansubmit } = await AddonModFeedback.instance.getAccessRights(Number(item), options);
+    return !cansubmit || (unfinished > 0 && !(await this.getTimeOfUnfinished(entry, siteId)));
+  }
+
+  /**
+   * Where one can answer again, only this tells whether the last page has arrived: the site has an unfinished response
+   * before, and none afterwards. When all is on one page, it gets that page as an unfinished one first.
+   *
+   * @returns When the unfinished response was last changed, in seconds; 0 when the site keeps none.
+   */
+  private async keepUnfinished(entry: Entry, siteId: string): Promise<number> {
+    const { item, data } = entry;
+    const [page, ...others] = data.pages;
+    const time = await this.getTimeOfUnfinished(entry, siteId);
+    if (time || others.length) {
+      return time;
+    }
+    if (page.page > 0) {
+      // The pages before this one were handed in at another device.
+      throw goneOnElsewhere();
+    }
+    // Whoever proves to be a person does so only once.
+    const fields = page.fields.filter(({ name }) => !/captcha/.test(name));
+    await ignoreErrors(
+      AddonModFeedback.instance.processPage(Number(item), { page: 0, fields, goPrevious: true }, siteId),
     );
+    return this.getTimeOfUnfinished(entry, siteId);
+  }
+
+  private getTimeOfUnfinished({ item, data: { cmId } }: Entry, siteId: string): Promise<number> {
+    const options = { cmId, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    return AddonModFeedback.instance.getTimeOfUnfinished(Number(item), options);
   }
 }
 
@@ -92,4 +125,8 @@ export class AddonModFeedbackSync extends makeSingleton(AddonModFeedbackSyncProv
 
 function replyKey(item: string | number, siteId: string): string {
   return `${siteId} ${item}`;
+}
+
+function goneOnElsewhere(): CoreUnsendableError {
+  return new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answerschangedonsite'));
 }

@@ -97,6 +97,9 @@ export class AddonModFeedbackProvider {
       // One that is complete can still be looked through from its beginning.
       return waiting.data.nextPage ?? 0;
     }
+    if (await AddonModFeedbackOffline.instance.isHandedIn(feedbackId, options.siteId)) {
+      return undefined;
+    }
     const { gopage } = await this.read<{ gopage: number }>('launch_feedback', feedbackId, {}, options);
     return gopage > 0 ? gopage : undefined;
   }
@@ -104,13 +107,15 @@ export class AddonModFeedbackProvider {
   /** What the user has answered so far. */
   async getAnswers(feedbackId: number, options: CoreActivityReadOptions): Promise<AddonModFeedbackAnswers> {
     const name = 'get_unfinished_responses';
-    const [unfinished, waiting] = await Promise.all([
+    const [isHandedIn, unfinished, waiting] = await Promise.all([
+      AddonModFeedbackOffline.instance.isHandedIn(feedbackId, options.siteId),
       ignoreErrors(this.read<{ responses: { item: number; value: string }[] }>(name, feedbackId, {}, options)),
       AddonModFeedbackOffline.instance.getAnswers(feedbackId, options.siteId),
       // For what is stored without a network: it says which answers the user had before them.
       ignoreErrors(this.getTimeOfUnfinished(feedbackId, options)),
     ]);
-    return new Map([...(unfinished?.responses ?? []).map(({ item, value }) => [item, value] as const), ...waiting]);
+    const onSite = isHandedIn ? [] : (unfinished?.responses ?? []);
+    return new Map([...onSite.map(({ item, value }) => [item, value] as const), ...waiting]);
   }
 
   /** When the unfinished response on the site was last changed, in seconds; 0 when there is none. */
@@ -166,7 +171,8 @@ export class AddonModFeedbackProvider {
       return { ...outcome, isRefused: true };
     }
     const isOnline = CoreApp.instance.isOnline();
-    const [all, before, basedOn] = await Promise.all([
+    const [feedback, all, before, basedOn] = await Promise.all([
+      this.getFeedbackByModule(options.courseId, options.cmId, options),
       this.getItems(feedbackId, options),
       this.getAnswers(feedbackId, options),
       isOnline ? undefined : ignoreErrors(this.getTimeOfUnfinished(feedbackId, options)),
@@ -181,6 +187,7 @@ export class AddonModFeedbackProvider {
       goPrevious,
       nextPage,
       basedOn,
+      isRepeatable: feedback.multiple_submit === undefined ? undefined : !!feedback.multiple_submit,
     });
     const { AddonModFeedbackSync } = await import('./feedback-sync');
     const reply = await AddonModFeedbackSync.instance.savePages(change);
