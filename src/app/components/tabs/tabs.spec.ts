@@ -1,6 +1,7 @@
 import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { setUpClient } from '@testing/client';
+import { eventually } from '@testing/eventually';
 import { CoreTabComponent } from './tab';
 import { CoreTabsComponent } from './tabs';
 
@@ -77,5 +78,28 @@ describe('the tabs of a page', () => {
     fixture.componentInstance.hidden.set(['People', 'Files']);
     await fixture.whenStable();
     expect(page.querySelector<HTMLElement>('.core-tabs-bar')?.offsetHeight).toBe(0);
+  });
+
+  it.each(['ltr', 'rtl'])('are never cut: a bar that is too short for them moves (%s)', async (direction) => {
+    page.dir = direction;
+    page.style.width = '320px';
+    const arrows = (): boolean[] =>
+      [...page.querySelectorAll('.arrow')].map((arrow) => getComputedStyle(arrow).visibility === 'visible');
+    const isWhole = (title: string): boolean => {
+      const tab = [...page.querySelectorAll('[role="tab"]')].find(({ textContent }) => textContent.includes(title))!;
+      const box = tab.getBoundingClientRect();
+      const bar = page.querySelector('.core-tabs-bar')!.getBoundingClientRect();
+      return tab.scrollWidth <= tab.clientWidth && box.left >= bar.left - 1 && box.right <= bar.right + 1;
+    };
+    await eventually(() => expect(page.querySelector('[role="tab"]')?.clientWidth).toBeGreaterThan(0));
+    expect([arrows(), isWhole('Forum'), isWhole('People')]).toEqual([[false, false], true, true]);
+
+    fixture.componentInstance.tabs.set(['Forum', 'Teilnehmerinnen und Teilnehmer', 'Kompetenzen']);
+    await eventually(() => expect(arrows()).toEqual([false, true]));
+    expect([isWhole('Forum'), isWhole('Kompetenzen')]).toEqual([true, false]);
+
+    await select('Kompetenzen');
+    await eventually(() => expect(arrows()).toEqual([true, false]));
+    expect(isWhole('Kompetenzen')).toBe(true);
   });
 });

@@ -1,11 +1,9 @@
 import {
   Component,
-  DestroyRef,
   ElementRef,
   computed,
   contentChildren,
   effect,
-  inject,
   input,
   output,
   signal,
@@ -17,9 +15,6 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '../loading/loading';
 import { CoreTabComponent } from './tab';
-
-/** A tab needs this width for a word or two. */
-const MIN_TAB_REM = 7;
 
 /** Tabs inside a page. The bar scrolls when they don't fit; it goes when there is only one. */
 @Component({
@@ -46,22 +41,11 @@ export class CoreTabsComponent {
   private readonly selectedTab = signal<CoreTabComponent | undefined>(undefined);
   protected readonly selected = computed(() => this.tabs().findIndex((tab) => tab === this.selectedTab()));
 
-  protected readonly barWidth = signal(0);
-  protected readonly slidesShown = computed(() => {
-    // Asking for the size of letters makes the browser lay out the page, and there is nothing to divide yet.
-    if (!this.barWidth()) {
-      return 1;
-    }
-    const rem = parseFloat(getComputedStyle(document.documentElement).fontSize);
-    const fitting = Math.floor(this.barWidth() / (MIN_TAB_REM * rem)) || 1;
-    return Math.min(fitting, this.shownTabs().length || 1);
-  });
-  /** Also while the bar has no width yet: asking for places makes the browser lay out the page. */
-  private readonly fits = computed(() => !this.barWidth() || this.slidesShown() >= this.shownTabs().length);
   protected readonly showPrevButton = signal(false);
   protected readonly showNextButton = signal(false);
 
   private readonly bar = viewChild<ElementRef<HTMLElement>>('bar');
+  private readonly slides = viewChild<ElementRef<HTMLElement>>('slides');
 
   constructor() {
     effect(() => {
@@ -75,28 +59,14 @@ export class CoreTabsComponent {
       untracked(() => this.selectTab(next.index, false));
     });
 
-    const sizes = new ResizeObserver(([{ contentRect }]) => {
-      this.barWidth.set(contentRect.width);
+    // The browser tells sizes when it has laid out the page. Asking for them earlier would make it do so once more.
+    const sizes = new ResizeObserver(() => {
+      this.slideTo(this.selected());
       this.slideChanged();
     });
-    inject(DestroyRef).onDestroy(() => sizes.disconnect());
-    effect(() => {
-      if (this.fits()) {
-        this.slideChanged();
-      } else {
-        // The tabs have their widths only now.
-        setTimeout(() => {
-          this.slideTo(untracked(this.selected));
-          this.slideChanged();
-        });
-      }
-    });
     effect((onCleanup) => {
-      const bar = this.bar()?.nativeElement;
-      if (bar) {
-        sizes.observe(bar);
-        onCleanup(() => sizes.unobserve(bar));
-      }
+      [this.bar(), this.slides()].forEach((part) => part && sizes.observe(part.nativeElement));
+      onCleanup(() => sizes.disconnect());
     });
   }
 
@@ -112,7 +82,7 @@ export class CoreTabsComponent {
     this.selectedTab.set(tab);
     this.tabs().forEach((other) => other.select(other === tab));
     if (tellOthers) {
-      // The first one is brought into view when the bar knows its width.
+      // The first one is brought into view when the bar has its width.
       this.slideTo(index);
       this.ionChange.emit(tab);
     }
@@ -129,10 +99,7 @@ export class CoreTabsComponent {
   /** Called when the bar has moved. */
   slideChanged(): void {
     const bar = this.bar()?.nativeElement;
-    if (untracked(this.fits)) {
-      this.showPrevButton.set(false);
-      this.showNextButton.set(false);
-    } else if (bar) {
+    if (bar) {
       // In right-to-left layouts the position is negative.
       const position = Math.abs(bar.scrollLeft);
       this.showPrevButton.set(position > 1);
@@ -177,10 +144,13 @@ export class CoreTabsComponent {
     bar?.scrollBy({ left: direction * forward * bar.clientWidth, behavior: 'smooth' });
   }
 
+  /** Only the bar moves: the page stays where its reader is. */
   private slideTo(index: number): void {
-    const id = this.tabs()[index]?.id() ?? '';
-    this.bar()
-      ?.nativeElement.querySelector(`#${CSS.escape(id)}-tab`)
-      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const bar = this.bar()?.nativeElement;
+    const tab = bar?.querySelector(`#${CSS.escape(this.tabs()[index]?.id() ?? '')}-tab`);
+    if (bar && tab) {
+      const [around, box] = [bar.getBoundingClientRect(), tab.getBoundingClientRect()];
+      bar.scrollBy({ left: box.left + box.width / 2 - around.left - around.width / 2 });
+    }
   }
 }
