@@ -1,3 +1,4 @@
+import { ViewportScroller } from '@angular/common';
 import { NgModule } from '@angular/core';
 import { RouterModule, Routes } from '@angular/router';
 import { CoreLoginModule } from '@/core/login/login.module';
@@ -39,6 +40,18 @@ const routes: Routes = [
   },
 ];
 
+/**
+ * Pages scroll by themselves, the window never does. The router would ask how far before each navigation, and so make the
+ * browser lay out the page in the middle of it.
+ */
+const STILL_WINDOW: ViewportScroller = {
+  getScrollPosition: () => [0, 0],
+  scrollToAnchor: () => undefined,
+  scrollToPosition: () => undefined,
+  setHistoryScrollRestoration: () => undefined,
+  setOffset: () => undefined,
+};
+
 /** The three roots of the client. The first segment of an address decides between them. */
 @NgModule({
   imports: [
@@ -52,5 +65,6 @@ const routes: Routes = [
     }),
   ],
   exports: [RouterModule],
+  providers: [{ provide: ViewportScroller, useValue: STILL_WINDOW }],
 })
 export class AppRoutingModule {}

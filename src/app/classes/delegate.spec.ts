@@ -63,6 +63,16 @@ describe('a handler registry', () => {
     expect((await registry.findHandler('on'))?.name).toBe('on');
   });
 
+  it('finds a handler that came a moment ago, and is still finding out whether it works here', async () => {
+    await signIn();
+    await registry.handlersInitPromise;
+    registry.registerHandler({
+      name: 'late',
+      isEnabled: () => new Promise((resolve) => setTimeout(resolve, 20, true)),
+    });
+    expect((await registry.findHandler('late'))?.name).toBe('late');
+  });
+
   it('publishes only what the latest of several updates found', async () => {
     await signIn();
     await registry.handlersInitPromise;

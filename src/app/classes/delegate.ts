@@ -102,7 +102,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
       return this.handlers.get(handlerName);
     }
     await this.handlersInitPromise;
-    await this.latestUpdate;
+    await this.latestUpdates();
     if (!this.enabledHandlers.has(handlerName)) {
       await this.allHandlersKnown();
     }
@@ -113,7 +113,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
   async allHandlersKnown(): Promise<void> {
     siteHandlers.tryAgain?.();
     await Promise.all([this.handlersInitPromise, siteHandlers.known]);
-    await this.latestUpdate;
+    await this.latestUpdates();
   }
 
   /** The name of the enabled handler with a key; empty when there is none. */
@@ -227,12 +227,19 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = CoreDelegateHand
       return;
     }
     this.updatePlanned = true;
-    queueMicrotask(() => {
+    this.latestUpdate = Promise.resolve().then(() => {
       this.updatePlanned = false;
-      if (CoreSites.instance.isLoggedIn()) {
-        void this.updateHandlers();
-      }
+      return CoreSites.instance.isLoggedIn() ? this.updateHandlers() : undefined;
     });
+  }
+
+  /** Completes when no update is under way: another one may begin while one waits for the first. */
+  private async latestUpdates(): Promise<void> {
+    let update: Promise<void> | undefined;
+    do {
+      update = this.latestUpdate;
+      await update;
+    } while (update !== this.latestUpdate);
   }
 
   private async checkHandler(handler: Handler, siteId: string): Promise<void> {

@@ -16,7 +16,7 @@ import type { CoreMainMenuHandler } from '@/core/mainmenu/services/mainmenu-dele
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { leaveGuard } from '@/guards/leave';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
-import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -173,6 +173,8 @@ describe('plugins of a site', () => {
 
   it('have their parts of other screens on the device, for a quiz without a network', async () => {
     await start();
+    // They come once there is something to look at.
+    CoreInit.instance.executeInitProcesses();
     const options = { readingStrategy: ReadingStrategy.OnlyCache };
     await eventually(() => CoreSitePlugins.instance.getContent('qtype_boat', 'question', {}, options));
   });

@@ -47,18 +47,19 @@ export class CoreLangOverrides {
       return;
     }
 
-    const table = new Map(Object.entries(file));
+    const table = { ...file };
     for (const layer of this.layers) {
       for (const [key, entry] of layer.get(language) ?? []) {
-        const original = table.get(key);
+        const original = Object.hasOwn(table, key) ? table[key] : undefined;
         entry.original = typeof original === 'string' ? original : undefined;
         entry.applied = true;
-        table.set(key, entry.value);
+        // An assignment to "__proto__" would change the table itself.
+        Object.defineProperty(table, key, { value: entry.value, enumerable: true, configurable: true, writable: true });
       }
     }
 
-    this.written = Object.fromEntries(table);
-    this.translate.setCompiledTranslation(language, this.written);
+    this.written = table;
+    this.translate.setCompiledTranslation(language, table);
   }
 }
 

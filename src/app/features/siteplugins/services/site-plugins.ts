@@ -5,7 +5,7 @@ import type { CoreSiteRequestPreSets } from '@/classes/site/types';
 import { CoreFilepool } from '@/services/filepool';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreLang, CoreSites } from '@/singletons/companions';
+import { CoreInit, CoreLang, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { makeSingleton } from '@/singletons/singleton';
@@ -73,6 +73,7 @@ export class CoreSitePluginsProvider {
   }
 
   private async follow(known: PluginsOfSite, site: CoreSite): Promise<void> {
+    await CoreInit.instance.firstScreenShown;
     const current = await this.readPlugins(site);
     if (JSON.stringify(current) !== JSON.stringify(known)) {
       await this.add(current, site);
@@ -170,6 +171,7 @@ export class CoreSitePluginsProvider {
 
   /** The app's own screens work without a network: their parts are on the device before anybody has opened them. */
   private async keepParts(site: CoreSite): Promise<void> {
+    await CoreInit.instance.firstScreenShown;
     const options = { siteId: site.getId(), preSets: AT_THE_START };
     await Promise.allSettled(
       this.served
