@@ -1,10 +1,7 @@
 import { Component, computed, input } from '@angular/core';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseModuleDescriptionComponent } from '@/components/module-description/module-description';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreCourseActivityFrameComponent } from './activity-frame';
 import type { CoreCourseResourceFrameComponent } from './resource-frame';
@@ -15,15 +12,7 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
  */
 @Component({
   selector: 'core-course-module-intro',
-  imports: [
-    CoreCourseModuleDescriptionComponent,
-    CoreFormatTextDirective,
-    IonCard,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    TranslatePipe,
-  ],
+  imports: [CoreCourseModuleDescriptionComponent, CoreFormatTextDirective, CoreNoticeComponent, TranslatePipe],
   templateUrl: './module-intro.html',
   styles: ':host { display: block }',
 })

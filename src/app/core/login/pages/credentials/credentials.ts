@@ -32,6 +32,7 @@ import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/si
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
+import { CoreLoginIdentityProvidersComponent } from '@/core/login/components/identity-providers/identity-providers';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { showSiteWarning } from '@/core/login/services/helper/notices';
 import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-code';
@@ -44,6 +45,7 @@ import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-cod
     CoreFallbackImageDirective,
     CoreFormatTextDirective,
     CoreLoadingComponent,
+    CoreLoginIdentityProvidersComponent,
     CorePageHeaderComponent,
     CoreShowPasswordComponent,
     IonButton,

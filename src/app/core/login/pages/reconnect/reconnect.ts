@@ -22,6 +22,7 @@ import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
+import { CoreLoginIdentityProvidersComponent } from '@/core/login/components/identity-providers/identity-providers';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
 /** The account as the device knows it. */
@@ -42,6 +43,7 @@ interface Account {
     CoreFaIconDirective,
     CoreFallbackImageDirective,
     CoreFormatTextDirective,
+    CoreLoginIdentityProvidersComponent,
     CorePageHeaderComponent,
     CoreShowPasswordComponent,
     IonAvatar,

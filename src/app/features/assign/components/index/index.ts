@@ -1,13 +1,13 @@
 import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
@@ -55,9 +55,9 @@ const { SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, NEED_GRADING } = A
     CoreCourseModuleFrameComponent,
     CoreFileComponent,
     CoreGroupSelectorComponent,
+    CoreNoticeComponent,
     IonBadge,
     IonCard,
-    IonIcon,
     IonItem,
     IonLabel,
     IonList,

@@ -2,7 +2,6 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -13,6 +12,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
@@ -39,13 +39,13 @@ import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedba
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreLinkDirective,
+    CoreNoticeComponent,
     CoreNotSentComponent,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     FormsModule,
     IonAvatar,
     IonButton,
-    IonCard,
     IonIcon,
     IonInput,
     IonItem,

@@ -1,9 +1,7 @@
 import { Component, OnInit, computed, input, signal, untracked, viewChild, effect } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
@@ -16,6 +14,7 @@ import { CoreGroupSelectorComponent } from '@/components/group-selector/group-se
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
@@ -55,14 +54,13 @@ const CONTEXT = 'submission-list';
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreMoreRowsComponent,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
     CoreSplitViewComponent,
     CoreUserAvatarComponent,
     IonAvatar,
     IonBadge,
-    IonCard,
     IonContent,
-    IonIcon,
     IonItem,
     IonLabel,
     IonList,

@@ -20,6 +20,7 @@ import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infi
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@/directives/fab';
@@ -60,6 +61,7 @@ interface CommentsPage extends CoreListPage<CommentRow> {
     CoreInfiniteLoadingComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNoticeComponent,
     CoreNotSentComponent,
     CorePageHeaderComponent,
     CoreUserAvatarComponent,

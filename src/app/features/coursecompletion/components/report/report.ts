@@ -3,7 +3,6 @@ import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -12,6 +11,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
@@ -33,10 +33,10 @@ import {
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNoticeComponent,
     IonButton,
     IonCard,
     IonContent,
-    IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,

@@ -1,12 +1,10 @@
 import { Component, OnInit, computed, input, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -18,6 +16,7 @@ import { CoreFolderComponent } from '@/components/folder/folder';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMoreRowsComponent } from '@/components/more-rows/more-rows';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreReadOptions } from '@/services/sites/reading-strategy';
@@ -45,14 +44,13 @@ import { AddonFilesHelper } from '../../services/files-helper';
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreMoreRowsComponent,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
-    IonCard,
     IonContent,
     IonFab,
     IonFabButton,
     IonIcon,
     IonItem,
-    IonLabel,
     IonRefresher,
     IonRefresherContent,
     IonSelect,

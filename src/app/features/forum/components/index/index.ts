@@ -1,17 +1,15 @@
 import { Component, computed, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { panesAround } from '@/components/split-view/panes';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
@@ -91,17 +89,15 @@ const ORDER_SETTING = 'AddonModForumListOrder';
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreInfiniteLoadingComponent,
+    CoreNoticeComponent,
     CoreNotSentComponent,
     CoreTimeAgoPipe,
     CoreUserAvatarComponent,
     IonAvatar,
     IonBadge,
-    IonCard,
     IonFab,
     IonFabButton,
     IonIcon,
-    IonItem,
-    IonLabel,
     TranslatePipe,
   ],
   templateUrl: './index.html',

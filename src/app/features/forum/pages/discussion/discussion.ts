@@ -11,11 +11,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -23,6 +19,7 @@ import { CoreContextMenuComponent } from '@/components/context-menu/context-menu
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { goOnAt } from '@/components/router-outlet/page-focus';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
@@ -96,13 +93,10 @@ interface Row {
     CoreEmptyBoxComponent,
     CoreLoadingComponent,
     CoreNearViewportDirective,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
     IonButton,
-    IonCard,
     IonContent,
-    IonIcon,
-    IonItem,
-    IonLabel,
     IonRefresher,
     IonRefresherContent,
     TranslatePipe,

@@ -1,12 +1,9 @@
 import { Component, ElementRef, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFilesComponent } from '@/components/files/files';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFileUploader } from '@/services/file-uploader';
@@ -27,12 +24,9 @@ import type { AddonModForumEditedPost, AddonModForumPost, AddonModForumRecord } 
     CoreFilesComponent,
     CoreFormatTextDirective,
     CoreModalHeaderComponent,
+    CoreNoticeComponent,
     IonButton,
-    IonCard,
     IonContent,
-    IonIcon,
-    IonItem,
-    IonLabel,
     TranslatePipe,
   ],
   templateUrl: './edit-post.html',

@@ -1,7 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, effect, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -10,6 +9,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreActivitySync, CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
@@ -56,9 +56,9 @@ interface H5PActivityContent extends CoreActivityContent<AddonModH5PActivityReco
     CoreContextMenuItemComponent,
     CoreCourseModuleFrameComponent,
     CoreH5PIframeComponent,
+    CoreNoticeComponent,
     CoreProgressBarComponent,
     IonButton,
-    IonCard,
     IonIcon,
     IonItem,
     IonLabel,

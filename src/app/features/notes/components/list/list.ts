@@ -21,6 +21,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
@@ -70,6 +71,7 @@ interface ListedNotes extends Record<AddonNotesPublishState, ListedNote[]> {
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
+    CoreNoticeComponent,
     CoreNotSentComponent,
     CoreUserAvatarComponent,
     IonAvatar,

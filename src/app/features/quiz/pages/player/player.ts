@@ -1,13 +1,11 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, OnDestroy, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTimerComponent } from '@/components/timer/timer';
@@ -43,15 +41,13 @@ const TIME_UP_RETRY = 5;
     AddonModQuizAttemptSummaryComponent,
     AddonModQuizQuestionsComponent,
     CoreLoadingComponent,
+    CoreNoticeComponent,
     CoreOpenOutsideComponent,
     CorePageHeaderComponent,
     CoreTimerComponent,
     IonButton,
-    IonCard,
     IonContent,
     IonIcon,
-    IonItem,
-    IonLabel,
     NgTemplateOutlet,
     TranslatePipe,
   ],

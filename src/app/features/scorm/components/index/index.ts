@@ -12,6 +12,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreOpenOutsideComponent } from '@/components/open-outside/open-outside';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
@@ -68,6 +69,7 @@ const STATUS_MESSAGES: Readonly<Record<string, string>> = {
     AddonModScormTocListComponent,
     CoreCourseModuleFrameComponent,
     CoreFormatTextDirective,
+    CoreNoticeComponent,
     CoreOpenOutsideComponent,
     CoreProgressBarComponent,
     IonButton,
