@@ -39,6 +39,9 @@ const PIXEL = Buffer.from(
   'base64',
 );
 
+// Where noon in UTC is another day.
+test.use({ timezoneId: 'Pacific/Auckland' });
+
 test('a learner adds an entry with all types of fields, changes and deletes it', async ({ page, client, site }) => {
   await page.context().grantPermissions(['geolocation']);
   await page.context().setGeolocation({ latitude: 54.780512345678, longitude: -151.584212345678 });
@@ -49,8 +52,12 @@ test('a learner adds an entry with all types of fields, changes and deletes it',
   await form(page).getByRole('textbox', { name: 'Species' }).fill('Sea hare & <co>');
   await press(form(page), 'Save');
   await expect(field(page, 'number').getByText('Required')).toBeVisible();
+  // The browser has no value for this, though something stands there.
+  await field(page, 'number').locator('input').pressSequentially('1e');
+  await press(form(page), 'Save');
+  await expect(field(page, 'number').getByText('Enter a number')).toBeVisible();
   await field(page, 'number').locator('input').fill('3');
-  await expect(field(page, 'number').getByText('Required')).toHaveCount(0);
+  await expect(field(page, 'number').getByText('Enter a number')).toHaveCount(0);
   await field(page, 'date').locator('input').fill('2026-12-24');
   await press(field(page, 'latlong'), 'My location');
   await expect(field(page, 'latlong').locator('input').last()).toHaveValue('-151.58421');

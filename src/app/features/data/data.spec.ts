@@ -7,7 +7,7 @@ import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModDataTemplateComponent } from './components/template/template';
 import { AddonModDataEntryPage } from './pages/entry/entry';
-import { readCriteria } from './fields/rules';
+import { readContent, readCriteria, rulesOf } from './fields/rules';
 import { deleteEntry, saveEntry, setApproved, undoDelete } from './services/change-entry';
 import { AddonModData } from './services/data';
 import { downloadDatabase } from './services/data-download';
@@ -21,7 +21,7 @@ import type {
   AddonModDataRecord,
 } from './services/data-records';
 import { AddonModDataSync } from './services/data-sync';
-import { drawList } from './services/template';
+import { drawList, drawOne } from './services/template';
 import { scopeStyles } from './services/template-css';
 
 const COURSE = 20;
@@ -126,6 +126,13 @@ describe('a database', () => {
       } as unknown as AddonModDataEntry;
       const { html } = drawList({ listtemplate: template } as AddonModDataRecord, [field], [entry]);
       expect(html).toBe('&lt;found&gt; [[Q&amp;A]]');
+    });
+
+    it('has a place in the form for what every entry must have', () => {
+      const names = ['Species', 'Tide', 'Colour'];
+      const all = names.map((name, id) => ({ id, name, type: 'text', required: name !== 'Tide' }));
+      const { places } = drawOne({ addtemplate: '<p>[[Species]]</p>' } as AddonModDataRecord, all, 'edit');
+      expect(places.map(({ field }) => field?.name)).toEqual(['Species', 'Colour']);
     });
 
     it('keeps apart what people have written', () => {
@@ -238,6 +245,17 @@ describe('a database', () => {
     expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
     expect(await names()).toEqual(['Whelk', 'Estrella de mar', 'Limpet <common>', 'Shore crab']);
     expect((await named('Limpet <common>')).contents[count.id].content).toBe('231');
+  });
+
+  it('shows an entry without a network as it was changed before', async () => {
+    await open(COUNTED);
+    const limpet = await named('Limpet <common>');
+    const read = () => AddonModDataHelper.instance.fetchEntry(database, limpet.id);
+    await read();
+    await save({ [fields[1].name]: { content: '231' } }, limpet);
+    await list();
+    goOffline(true);
+    expect((await read()).entry.contents[fields[1].id].content).toBe('231');
   });
 
   it('adds an entry once, also when the answer got lost and it was changed since', async () => {
@@ -367,6 +385,17 @@ describe('a database', () => {
     await AddonModDataSync.instance.sync(database.id);
     expect((await list()).entries.every(({ approved }) => approved)).toBe(true);
     expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
+  });
+
+  it.each([
+    ['54,78', '-1.5', undefined],
+    ['54.78', '', 'addon.mod_data.latlongboth'],
+    ['54.78', 'north', 'core.login.invalidnumber'],
+  ])('takes a position as people write it: %s %s', (north, east, problem) => {
+    const field = { id: 7, type: 'latlong', name: 'Where' };
+    const content = readContent(field, { fieldid: 7, content: null }, { f_7_0: north, f_7_1: east });
+    expect(content.content).toBe('54.78');
+    expect(rulesOf(field).findProblem!(content)).toBe(problem);
   });
 
   it('finds entries by any of their fields', async () => {

@@ -1,4 +1,4 @@
-import { Directive, OnInit, computed, input, output } from '@angular/core';
+import { Directive, ElementRef, OnInit, computed, inject, input, output } from '@angular/core';
 import { FormControl, FormGroup, ValidatorFn } from '@angular/forms';
 import { AddonModDataProvider } from '../services/data';
 import type {
@@ -35,6 +35,11 @@ export abstract class AddonModDataFieldComponent implements OnInit {
   /** Some values can't be entered in other ways than by hand. */
   protected readonly validators: Readonly<Record<string, ValidatorFn[]>> = {};
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** What a browser can't read as a number or a day, it gives as nothing: it would be lost without a word. */
+  private readonly isReadable: ValidatorFn = () =>
+    this.element.querySelector('input')?.validity.badInput ? { unreadable: true } : null;
+
   ngOnInit(): void {
     const form = this.form();
     if (!form || this.isShowOrListMode()) {
@@ -49,7 +54,7 @@ export abstract class AddonModDataFieldComponent implements OnInit {
       const name = controlName(this.field(), end);
       // A template can name a field twice.
       if (!form.contains(name)) {
-        form.addControl(name, new FormControl(value, this.validators[end]));
+        form.addControl(name, new FormControl(value, [this.isReadable, ...(this.validators[end] ?? [])]));
       }
     }
   }

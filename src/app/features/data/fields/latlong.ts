@@ -30,7 +30,7 @@ const DECIMALS = 5;
               [formControl]="control(part.end)"
               [aria-label]="field().name + ' ' + part.unit"
             >
-              <span slot="end" aria-hidden="true">{{ part.unit }}</span>
+              <span slot="end" dir="ltr" aria-hidden="true">{{ part.unit }}</span>
             </ion-input>
           }
           @if (showGeolocation) {

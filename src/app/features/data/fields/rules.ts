@@ -23,6 +23,8 @@ export interface AddonModDataFieldRules {
    * that takes a component.
    */
   getHtml?(content: AddonModDataContent, field: AddonModDataField): string | undefined;
+  /** The key of what is wrong with it. */
+  findProblem?(content: AddonModDataContent): string | undefined;
   /** Whether there is nothing in it. */
   isEmpty(content: AddonModDataContent): boolean;
   /** The controls of the advanced search, with the conditions that it has now. */
@@ -69,6 +71,17 @@ function toDay(date: Date): string {
   return `${part(date.getFullYear(), 4)}-${part(date.getMonth() + 1)}-${part(date.getDate())}`;
 }
 
+const NOON = 43200;
+
+/** Most sites keep a day as its noon in UTC: read by the device's clock, that is the next day in New Zealand. */
+function readDate(content: string): Date {
+  const seconds = Number(content);
+  const date = new Date(seconds * 1000);
+  return seconds % (2 * NOON) === NOON
+    ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12)
+    : date;
+}
+
 function partsOf(day: unknown): [year: number, month: number, day: number] | undefined {
   const [, ...parts] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text(day)) ?? [];
   return parts.length ? (parts.map(Number) as [number, number, number]) : undefined;
@@ -76,7 +89,7 @@ function partsOf(day: unknown): [year: number, month: number, day: number] | und
 
 const date: AddonModDataFieldRules = {
   ...plain,
-  getControls: (content) => ({ '': content?.content ? toDay(new Date(Number(content.content) * 1000)) : '' }),
+  getControls: (content) => ({ '': content?.content ? toDay(readDate(content.content)) : '' }),
   getContent: (controls, former) => {
     const [year, month, day] = partsOf(controls['']) ?? [];
     // Noon: who reads it a few time zones away reads the same day.
@@ -88,7 +101,7 @@ const date: AddonModDataFieldRules = {
     return { day, month, year };
   },
   getHtml: ({ content }) =>
-    content ? escapeHTML(CoreTimeUtils.instance.userDate(Number(content) * 1000, 'core.strftimedate')) : '',
+    content ? escapeHTML(CoreTimeUtils.instance.userDate(readDate(content).getTime(), 'core.strftimedate')) : '',
   getSearchControls: (read) => {
     const [year, month, day] = ['_y', '_m', '_d'].map((end) => Number(read(end)));
     return { '': toDay(year ? new Date(year, month - 1, day) : new Date()), _z: !!read('_z') };
@@ -99,13 +112,16 @@ const date: AddonModDataFieldRules = {
   },
 };
 
+/** Half of the world writes numbers with a comma. */
+const coordinate = (value: unknown): string => text(value).trim().replace(',', '.');
+
 const latlong: AddonModDataFieldRules = {
   ...plain,
   getControls: (content) => ({ _0: content?.content ?? '', _1: content?.content1 ?? '' }),
   getContent: (controls, former) => ({
     ...former,
-    content: text(controls['_0']).trim(),
-    content1: text(controls['_1']).trim(),
+    content: coordinate(controls['_0']),
+    content1: coordinate(controls['_1']),
   }),
   getValues: ({ content, content1 }) => ({ 0: content ?? '', 1: content1 ?? '' }),
   getHtml: ({ content, content1 }) => {
@@ -115,6 +131,14 @@ const latlong: AddonModDataFieldRules = {
     const [north, east] = [Number(content) || 0, Number(content1) || 0];
     const place = `${Math.abs(north)}°${north < 0 ? 'S' : 'N'} ${Math.abs(east)}°${east < 0 ? 'W' : 'E'}`;
     return `<a href="${escapeHTML(CoreTextUtils.instance.getMapLink(`${north},${east}`))}">${place}</a>`;
+  },
+  findProblem: ({ content, content1 }) => {
+    if (!content !== !content1) {
+      return 'addon.mod_data.latlongboth';
+    }
+    return [content, content1].some((part) => Number.isNaN(Number(part ?? '')))
+      ? 'core.login.invalidnumber'
+      : undefined;
   },
   isEmpty: ({ content, content1 }) => !content?.trim() && !content1?.trim(),
 };
@@ -195,8 +219,8 @@ export function rulesOf({ type }: Pick<AddonModDataField, 'type'>): AddonModData
 
 /** What stands in an entry for a field, unless it takes a component to show it. */
 export function htmlOf(field: AddonModDataField, content: AddonModDataContent | undefined): string | undefined {
-  const { getHtml } = RULES[field.type] ?? {};
-  return getHtml && (content ? getHtml(content, field) : '');
+  const { getHtml, isEmpty } = RULES[field.type] ?? {};
+  return !content || (!getHtml && isEmpty?.(content)) ? '' : getHtml?.(content, field);
 }
 
 // Names of controls

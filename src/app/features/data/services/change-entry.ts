@@ -108,7 +108,7 @@ export async function saveEntry(
   try {
     const sent = await AddonModDataSync.instance.sendNow(change, siteId);
     // Of an entry that somebody has deleted, the words stay under another number.
-    const currentId = AddonModDataSync.instance.getCurrentId(entry.id);
+    const currentId = AddonModDataSync.instance.getCurrentId(entry.id, siteId);
     const waiting = sent ?? (await AddonModDataOffline.instance.getChange(database.id, currentId, siteId));
     const refused = AddonModDataSync.instance.takeRefusal(entry.id);
     if (waiting?.refusal !== undefined && refused) {

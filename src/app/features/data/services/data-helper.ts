@@ -75,15 +75,17 @@ export class AddonModDataHelperProvider {
     formerId: number,
     options: CoreReadOptions = {},
   ): Promise<AddonModDataSingleEntry> {
-    // It may have been sent since it was opened.
-    const entryId = AddonModDataSync.instance.getCurrentId(formerId);
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
-    const change = await AddonModDataOffline.instance.getChange(database.id, entryId, siteId);
-    if (entryId < 0) {
-      if (!change) {
-        throw translatedError('addon.mod_data.alreadysent');
-      }
+    // It may have been sent since it was opened.
+    const currentId = AddonModDataSync.instance.getCurrentId(formerId, siteId);
+    const change = await AddonModDataOffline.instance.getChange(database.id, currentId, siteId);
+    if (currentId < 0 && change) {
       return { entry: await this.toEntry(change, siteId) };
+    }
+    // Of an entry that somebody has deleted, the user may have given up the own words too: the site says that it is gone.
+    const entryId = Math.max(formerId, currentId);
+    if (entryId < 0) {
+      throw translatedError('addon.mod_data.alreadysent');
     }
     const { entry, ratinginfo } = await this.readEntry(database, entryId, options);
     const isRefused = change?.refusal !== undefined && !!change.data.contents;
@@ -94,16 +96,22 @@ export class AddonModDataHelperProvider {
     };
   }
 
-  /** Lists have no ratings. Without a network they may be all that the device has of an entry. */
+  /**
+   * Lists have no ratings. Without a network they may be all that the device has of an entry, or have a newer version of
+   * it.
+   */
   private async readEntry(
     { id: dataId, coursemodule: cmId }: AddonModDataRecord,
     entryId: number,
     options: CoreReadOptions,
   ): Promise<AddonModDataSingleEntry<AddonModDataSiteEntry>> {
+    const listed = findInLists(dataId, cmId, entryId, options.siteId);
     try {
-      return await AddonModData.instance.getEntry(entryId, { ...options, cmId });
+      const { entry, ratinginfo } = await AddonModData.instance.getEntry(entryId, { ...options, cmId });
+      const other = await listed;
+      return { entry: other && other.timemodified > entry.timemodified ? other : entry, ratinginfo };
     } catch (error) {
-      const entry = isWebServiceError(error) ? undefined : await findInLists(dataId, cmId, entryId, options.siteId);
+      const entry = isWebServiceError(error) ? undefined : await listed;
       if (!entry) {
         throw error;
       }

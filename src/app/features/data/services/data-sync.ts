@@ -40,7 +40,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   static readonly AUTO_SYNCED = 'addon_mod_data_auto_synced';
 
   /** The numbers of entries by those that they had before: they get another one when they are added, or deleted. */
-  private readonly renumbered = new Map<number, number>();
+  private readonly renumbered = new Map<string, number>();
   private readonly refused = new Map<number, AddonModDataRefusal>();
 
   constructor() {
@@ -48,9 +48,9 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   }
 
   /** The number that an entry has by now. */
-  getCurrentId(entryId: number): number {
-    const next = this.renumbered.get(entryId);
-    return next === undefined ? entryId : this.getCurrentId(next);
+  getCurrentId(entryId: number, siteId = CoreSites.instance.getCurrentSiteId()): number {
+    const next = this.renumbered.get(`${siteId} ${entryId}`);
+    return next === undefined ? entryId : this.getCurrentId(next, siteId);
   }
 
   /** What the site said last about the single fields of an entry that it refused. */
@@ -70,6 +70,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
 
   protected async send(entry: AddonModDataPending, siteId: string): Promise<string | void> {
     const { data } = entry;
+    this.refused.delete(data.entryId);
     if (data.entryId < 0) {
       await this.add(entry, siteId);
       return;
@@ -117,12 +118,12 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     if (arrived) {
       const answer = await AddonModData.instance.updateEntry(arrived, values, siteId);
       this.check(entryId, answer.updated, answer);
-      this.renumbered.set(entryId, arrived);
+      this.renumbered.set(`${siteId} ${entryId}`, arrived);
       return;
     }
     const answer = await AddonModData.instance.addEntry(Number(entry.item), groupId, values, siteId);
     this.check(entryId, !!answer.newentryid, answer);
-    this.renumbered.set(entryId, answer.newentryid);
+    this.renumbered.set(`${siteId} ${entryId}`, answer.newentryid);
   }
 
   /** The entry as the site has it at this moment; nothing when it has been deleted. */
@@ -186,7 +187,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     const files = await this.outbox.getFiles(entry, siteId);
     await this.outbox.put(toOutboxChange(dataId, data, files), siteId);
     const kept = await AddonModDataOffline.instance.getChange(dataId, entryId, siteId);
-    this.renumbered.set(entry.data.entryId, entryId);
+    this.renumbered.set(`${siteId} ${entry.data.entryId}`, entryId);
     const reason: string = Translate.instance.instant('addon.mod_data.entrygone');
     if (kept) {
       await this.outbox.markRefused(kept, reason, siteId);

@@ -59,7 +59,13 @@ export function drawOne(
   entry?: AddonModDataEntry,
 ): AddonModDataDrawing {
   const own = database[TEMPLATES[mode]];
-  return draw([[own?.trim() ? readTemplate(own, fields) : layOut(fields, mode), entry]], mode !== 'show');
+  const template = own?.trim() ? readTemplate(own, fields) : layOut(fields, mode);
+  const isThere = (field: AddonModDataField): boolean =>
+    template.some((part) => typeof part !== 'string' && part.field === field && !part.isInTag);
+  // Without a place for what every entry must have, none could be saved.
+  const missing = mode === 'edit' ? fields.filter((field) => field.required && !isThere(field)) : [];
+  const rest = missing.length ? layOut(missing, mode) : [];
+  return draw([[[...template, ...rest], entry]], mode !== 'show');
 }
 
 function draw(templates: readonly (readonly [Template, AddonModDataEntry?])[], isForm = false): AddonModDataDrawing {

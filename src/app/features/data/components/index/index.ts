@@ -121,8 +121,12 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
 
   constructor() {
     super();
-    listenToSite<AddonModDataEntryChangedData>(AddonModDataProvider.ENTRY_CHANGED, ({ dataId }) => {
+    listenToSite<AddonModDataEntryChangedData>(AddonModDataProvider.ENTRY_CHANGED, ({ dataId, entryId, isGone }) => {
       if (dataId === this.activity()?.id) {
+        if (entryId < 0 && !isGone) {
+          // Who doesn't find the new entry in the list adds it once more.
+          this.search.set(NO_SEARCH);
+        }
         void this.reload();
       }
     });

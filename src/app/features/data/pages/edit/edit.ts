@@ -18,7 +18,7 @@ import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions'
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
-import { filesOf, isSameContent, readContent, rulesOf } from '../../fields/rules';
+import { controlName, filesOf, isSameContent, readContent, rulesOf } from '../../fields/rules';
 import { AddonModDataFieldsError, saveEntry } from '../../services/change-entry';
 import { AddonModData, AddonModDataProvider } from '../../services/data';
 import { AddonModDataHelper } from '../../services/data-helper';
@@ -258,21 +258,24 @@ export class AddonModDataEditPage implements OnInit {
       }
     }
     this.errors.set(errors);
-    if (fieldsArray.every((field) => rulesOf(field).isEmpty(contents[field.id]))) {
-      void CoreDomUtils.instance.showErrorModal('addon.mod_data.emptyaddform', true);
+    if (Object.keys(errors).length) {
       return false;
     }
-    return !Object.keys(errors).length;
+    const isEmpty = fieldsArray.every((field) => rulesOf(field).isEmpty(contents[field.id]));
+    if (isEmpty) {
+      void CoreDomUtils.instance.showErrorModal('addon.mod_data.emptyaddform', true);
+    }
+    return !isEmpty;
   }
 
   private findProblem(field: AddonModDataField, content: AddonModDataContent): string | undefined {
-    if (field.required && rulesOf(field).isEmpty(content)) {
-      return 'core.required';
+    const control = this.editForm.get(controlName(field));
+    control?.updateValueAndValidity({ emitEvent: false });
+    if (control?.hasError('unreadable')) {
+      return field.type === 'date' ? 'core.login.invaliddate' : 'core.login.invalidnumber';
     }
-    if (field.type === 'latlong' && !content.content !== !content.content1) {
-      return 'addon.mod_data.latlongboth';
-    }
-    return undefined;
+    const { isEmpty, findProblem } = rulesOf(field);
+    return field.required && isEmpty(content) ? 'core.required' : findProblem?.(content);
   }
 
   private async scrollToFirstError(): Promise<void> {

@@ -35,7 +35,7 @@ import type {
   AddonModDataRecord,
   AddonModDataSingleEntry,
 } from '../../services/data-records';
-import { AddonModDataSyncProvider } from '../../services/data-sync';
+import { AddonModDataSync, AddonModDataSyncProvider } from '../../services/data-sync';
 import { openEditPage } from '../../services/open-pages';
 
 interface Shown extends Partial<AddonModDataSingleEntry> {
@@ -229,7 +229,9 @@ export class AddonModDataEntryPage implements OnInit {
     const order = { sort: 0, order: 'DESC', page, perPage } as const;
     const { entries, offlineEntries, totalcount } = await helper.fetchEntries(data, { ...options, ...order, groupId });
     const list = [...offlineEntries, ...entries];
-    const found = list.find((one) => (entryId ? one.id === entryId : one.offset === offset));
+    // It may have been sent since it was opened.
+    const currentId = entryId && AddonModDataSync.instance.getCurrentId(entryId, options.siteId);
+    const found = list.find((one) => (currentId ? one.id === currentId : one.offset === offset));
     if (entryId && !found) {
       // Others have come or gone since the list was read.
       return helper.fetchEntry(data, entryId, options);
