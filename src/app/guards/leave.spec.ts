@@ -18,6 +18,7 @@ import { openPages, providePages } from '@testing/pages';
 import { leaveGuard } from './leave';
 
 let text: string;
+let isInDrafts: boolean;
 let events: string[];
 let shown: ComponentFixture<unknown>;
 
@@ -26,7 +27,11 @@ class FormPage implements OnDestroy {
   readonly id = input('');
 
   constructor() {
-    askBeforeLeaving({ hasChanges: () => text !== '', discard: () => events.push('discarded') });
+    askBeforeLeaving({
+      hasChanges: () => text !== '',
+      isInDrafts: () => isInDrafts,
+      discard: () => events.push('discarded'),
+    });
   }
 
   ngOnDestroy(): void {
@@ -68,6 +73,7 @@ describe('a page with unsaved work', () => {
         canActivateChild: [leaveGuard],
         children: [
           { path: 'login', component: OtherPage },
+          { path: 'login/reconnect', component: OtherPage },
           {
             path: '',
             component: MenuPage,
@@ -87,6 +93,7 @@ describe('a page with unsaved work', () => {
 
   beforeEach(async () => {
     text = 'typed';
+    isInDrafts = false;
     events = [];
     CoreNavigator.instance.registerPages({ Form: 'form/:id', Other: 'other/:id', Login: '/login', List: 'list' });
     shown = await openPages('/home');
@@ -128,6 +135,18 @@ describe('a page with unsaved work', () => {
     await answerAlert('OK');
     await eventually(() => expect(events).toEqual(['discarded', 'closed 1']));
     expect(url()).toBe(end);
+  });
+
+  it('is given up without a question only where its drafts are there again after signing in', async () => {
+    void CoreNavigator.instance.openRoot('/login/reconnect');
+    await answerAlert('Cancel');
+    await eventually(() => expect(alerts()).toBe(0));
+    isInDrafts = true;
+    void CoreNavigator.instance.openRoot('/login');
+    await answerAlert('Cancel');
+    await eventually(() => expect(alerts()).toBe(0));
+    await CoreNavigator.instance.openRoot('/login/reconnect');
+    await eventually(() => expect([url(), alerts(), events]).toEqual(['/login/reconnect', 0, ['closed 1']]));
   });
 
   it('is asked too when it lies below the page that the user sees, and not once it is saved', async () => {

@@ -15,11 +15,19 @@ export interface CoreLeaveCheck {
    * the browser's window closes, a promise counts as a change, since browsers don't wait.
    */
   hasChanges(): boolean | Promise<boolean>;
+  /**
+   * Whether the drafts of its texts hold all that would be lost. Who has to sign in again then isn't asked: the page
+   * opens once more afterwards, with the drafts in it.
+   */
+  isInDrafts?(): boolean;
   /** Comes in place of the question whether to give up the changes. False, or a rejection, keeps the page. */
   canLeave?(): unknown;
   /** The user has given up the changes, and the page closes: drafts and temporary files can go. */
   discard?(): void;
 }
+
+/** It leads back to the page that was open. */
+const SIGNING_IN_AGAIN = '/login/reconnect';
 
 /**
  * Call it where the page or the modal is made. It is asked when it closes for good, whichever way: not when another
@@ -78,7 +86,10 @@ export class CoreLeaveChecks {
     const navigation = this.router.currentNavigation()?.id;
     if (!this.answered || this.answered.navigation !== navigation) {
       this.stacks.prepareHistoryStep(state);
-      const answer = !this.checks.size || this.canClose(this.stacks.getClosing(state));
+      const comesBack = state.url.startsWith(SIGNING_IN_AGAIN);
+      const answer =
+        !this.checks.size ||
+        this.canClose(this.stacks.getClosing(state), (check) => comesBack && !!check.isInDrafts?.());
       this.answered = { navigation, answer };
     }
     return this.answered.answer;
@@ -90,10 +101,14 @@ export class CoreLeaveChecks {
   }
 
   /** Whether all that lies in these elements may close. */
-  async canClose(elements: readonly HTMLElement[]): Promise<boolean> {
+  async canClose(
+    elements: readonly HTMLElement[],
+    isKept: (check: CoreLeaveCheck) => boolean = () => false,
+  ): Promise<boolean> {
     const changed: CoreLeaveCheck[] = [];
     for (const [element, check] of this.checks) {
-      if (!elements.some((closing) => closing.contains(element)) || !(await hasChanges(check))) {
+      const isClosing = elements.some((closing) => closing.contains(element));
+      if (!isClosing || isKept(check) || !(await hasChanges(check))) {
         continue;
       }
       if (!(await agreesToLeave(check, element))) {

@@ -99,7 +99,32 @@ describe('a wiki', () => {
     expect(await AddonModWikiOffline.instance.hasPages(wiki.id)).toBe(false);
   });
 
+  it('keeps a page whose title somebody else took meanwhile, until its author finds another one', async () => {
+    await open();
+    await openPages(`/home/wiki/${LOG_BOOK};courseId=${COURSE}`);
+    await follow('Things we lost');
+    const save = page.getByRole('button', { name: 'Save' });
+    await page.getByRole('textbox', { name: 'Content' }).fill('One oar.');
+    await AddonModWiki.instance.addPage({ wikiId: wiki.id, ...ALL, title: 'Things we lost', content: 'Two oars.' });
+    CoreApp.instance.setForceOffline(true);
+    await save.click();
+    await expect.element(page.getByText('Not sent yet')).toBeVisible();
+
+    CoreApp.instance.setForceOffline(false);
+    await AddonModWikiSync.instance.syncAll();
+    await expect.element(page.getByText(/exists already|already exists/)).toBeVisible();
+    await expect.element(page.getByText('One oar.')).toBeVisible();
+    await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await page.getByRole('textbox', { name: 'Title' }).fill('What we lost');
+    await save.click();
+    await expect.element(page.getByRole('heading', { name: 'What we lost' })).toBeVisible();
+    expect(await textOf('What we lost')).toContain('One oar.');
+    expect(await textOf('Things we lost')).toContain('Two oars.');
+  });
+
   it('shows both texts when somebody else has changed a page meanwhile, and its author decides', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
     await open();
     await openPages(`/home/wiki/${LOG_BOOK};courseId=${COURSE};pageTitle=engine`);
     await expect.element(page.getByText('Ask Daniel first.')).toBeVisible();
@@ -109,9 +134,11 @@ describe('a wiki', () => {
     await expect.element(content).toHaveTextContent('Ask Daniel first.');
     await content.fill('Ask me first.');
     await demo.control({ wiki: { username: 'omar', page: 'engine', content: '<p>Ask Omar first.</p>' } });
+    await vi.advanceTimersByTimeAsync(10_000);
+    await expect.element(page.getByText('Ask Omar first.')).toBeVisible();
+    // It may stand far below what the author is looking at.
     await page.getByRole('button', { name: 'Save' }).click();
     await answerAlert('OK');
-    await expect.element(page.getByText('Ask Omar first.')).toBeVisible();
     await expect.element(content).toHaveTextContent('Ask me first.');
     expect(await textOf('engine')).toContain('Ask Omar');
 

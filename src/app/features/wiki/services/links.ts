@@ -1,5 +1,7 @@
 import { CoreCourse } from '@/core/courses/services/course';
 import type { CorePageParams } from '@/services/navigator';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { isWritten } from './titles';
 import { AddonModWiki } from './wiki';
 
 /** What an address inside a wiki opens. */
@@ -11,11 +13,15 @@ export async function findTarget(url: string, siteId?: string): Promise<{ name: 
     return { courseId, cmId };
   };
   if (url.includes('/create.php')) {
-    const owner = { groupId: Number(group) || 0, userId: Number(uid) || 0 };
-    return {
-      name: 'AddonModWikiEditPage',
-      params: { ...(await placeOf(Number(wid))), ...owner, pageTitle: title, isOther: 1 },
-    };
+    const id = Number(wid);
+    const [groupid, userid] = [Number(group) || 0, Number(uid) || 0];
+    const place = await placeOf(id);
+    const params = { ...place, groupId: groupid, userId: userid, pageTitle: title };
+    // Somebody may have written it since the link was drawn.
+    const options = { siteId, readingStrategy: ReadingStrategy.PreferNetwork };
+    return (await isWritten({ id, coursemodule: place.cmId }, { groupid, userid }, title, options))
+      ? { name: 'AddonModWikiIndexPage', params }
+      : { name: 'AddonModWikiEditPage', params: { ...params, isOther: 1 } };
   }
   const pageId = Number(pageid);
   const { wikiid, groupid: groupId, userid: userId } = await AddonModWiki.instance.getPage(pageId, { cmId: 0, siteId });

@@ -5,6 +5,7 @@ import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
+import { isTitle } from './titles';
 import { AddonModWiki, AddonModWikiProvider } from './wiki';
 import { AddonModWikiOfflinePage, WIKI_OUTBOX } from './wiki-offline';
 
@@ -49,11 +50,6 @@ export class AddonModWikiSyncProvider extends CoreActivityOutboxSync<AddonModWik
 }
 
 export class AddonModWikiSync extends makeSingleton(AddonModWikiSyncProvider) {}
-
-/** @param html A title as the site sends it. */
-export function isTitle(html: string, plain: string): boolean {
-  return CoreTextUtils.instance.cleanTags(html, true).trim() === plain.trim();
-}
 
 /** The site cleans the markup, and makes links of names in brackets. */
 function wordsOf(html: string): string {

@@ -17,12 +17,14 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { promiseWorks } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { openPopover } from '@/singletons/popover';
 import { AddonModWikiNamedSubwiki, readSubwikiNames } from '../../services/subwiki-names';
+import { isTitle } from '../../services/titles';
 import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
 import { AddonModWikiOffline, AddonModWikiStoredPage, WIKI_OUTBOX } from '../../services/wiki-offline';
 import {
@@ -32,7 +34,7 @@ import {
   AddonModWikiRecord,
   isOwnedBy,
 } from '../../services/wiki-records';
-import { AddonModWikiSync, isTitle } from '../../services/wiki-sync';
+import { AddonModWikiSync } from '../../services/wiki-sync';
 import type { AddonModWikiMapChoice } from '../../pages/map/map';
 
 /** What the user wants to read: a page by its number, or by its title in a subwiki; else the first page. */
@@ -52,6 +54,8 @@ interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
   page?: AddonModWikiPage;
   /** The page that is shown, while the site doesn't have it. */
   stored?: AddonModWikiStoredPage;
+  /** The title of the page that is asked for and that nobody has written. Plain text. */
+  missing?: string;
 }
 
 /** The screen of a wiki: one of its pages, and the ways to the others. */
@@ -103,8 +107,8 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
 
   private readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
   private readonly titleOfPage = computed(() => {
-    const stored = this.stored();
-    return stored ? CoreTextUtils.instance.escapeHTML(stored.data.title) : this.page()?.title;
+    const unsent = this.stored()?.data.title ?? this.content()?.missing;
+    return unsent === undefined ? this.page()?.title : CoreTextUtils.instance.escapeHTML(unsent);
   });
   private readonly isFirstPage = computed(() => {
     const title = this.titleOfPage();
@@ -172,9 +176,10 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
     this.openForm(stored ? { pageTitle: stored.title, isStored: 1 } : { pageId: this.page()!.id });
   }
 
-  /** Where nothing is yet, it is the first page. */
+  /** Where nothing is yet, it is the page that is missing there. */
   protected goToNewPage(): void {
-    this.openForm(this.pageContent() === undefined ? { pageTitle: this.activity()!.firstpagetitle } : { isOther: 1 });
+    const pageTitle = this.content()?.missing;
+    this.openForm(pageTitle === undefined ? { isOther: 1 } : { pageTitle });
   }
 
   protected override async read(options: CoreReadOptions): Promise<WikiContent> {
@@ -206,21 +211,27 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
       return { ...shown, page };
     }
     const title = pageTitle ?? wiki.firstpagetitle;
-    // Once the site has it, a page that waited is found there.
+    const stored = waiting.find(({ data }) => data.title === title);
+    // Once the site has it, a page that waited is found there. Until then it may be that somebody else was quicker:
+    // who asks for it by its title wants their own.
     const found = onSite.find((one) => isTitle(one.title, title)) ?? (pageTitle ? undefined : onSite.find(isFirst));
-    return found?.id
-      ? { ...shown, page: await AddonModWiki.instance.getPage(found.id, { cmId, ...options }) }
-      : { ...shown, stored: waiting.find(({ data }) => data.title === title) };
+    if (found?.id && !(pageTitle && stored)) {
+      return { ...shown, page: await AddonModWiki.instance.getPage(found.id, { cmId, ...options }) };
+    }
+    return stored ? { ...shown, stored } : { ...shown, missing: title };
   }
 
   protected override invalidateContent(): Promise<void> {
     return AddonModWiki.instance.invalidate(this.courseId(), this.module().id);
   }
 
-  /** Gives up a page that the site doesn't take. */
+  /** Gives up a page that the site doesn't have. */
   protected async discard(stored: AddonModWikiStoredPage): Promise<void> {
-    await WIKI_OUTBOX.remove(stored, CoreSites.instance.getCurrentSiteId());
-    await this.reload();
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm())) {
+      await WIKI_OUTBOX.remove(stored, siteId);
+      await this.reload();
+    }
   }
 
   private choiceOfAddress(): Choice {

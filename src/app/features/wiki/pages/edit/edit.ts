@@ -1,6 +1,5 @@
 import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
-import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -20,15 +19,17 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { replacePluginfileUrls, restorePluginfileUrls } from '@/services/utils/text/plugin-files';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { wordsOf } from '@/services/sync/content-marks';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
+import { isWritten } from '../../services/titles';
 import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
 import { AddonModWikiOffline, AddonModWikiStoredPage, WIKI_OUTBOX, pageChange } from '../../services/wiki-offline';
 import type { AddonModWikiOwner, AddonModWikiPageSource, AddonModWikiRecord } from '../../services/wiki-records';
-import { AddonModWikiSync, isTitle } from '../../services/wiki-sync';
+import { AddonModWikiSync } from '../../services/wiki-sync';
 
 /** The site keeps others out for half a minute. */
 const RENEW_LOCK_MS = 10_000;
@@ -42,7 +43,6 @@ const RENEW_LOCK_MS = 10_000;
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreRichTextEditorComponent,
-    IonBadge,
     IonButton,
     IonCard,
     IonContent,
@@ -74,7 +74,11 @@ export class AddonModWikiEditPage implements OnInit {
   protected readonly loaded = signal(false);
   protected readonly failure = signal<unknown>(undefined);
   protected readonly editing = computed(() => !!this.pageId());
-  protected readonly canEditTitle = computed(() => !this.editing() && (!this.pageTitle() || !!this.isStored()));
+  /** The title that a link gave may be taken by now. */
+  private readonly wasRefused = signal(false);
+  protected readonly canEditTitle = computed(
+    () => !this.editing() && (!this.pageTitle() || !!this.isStored() || this.wasRefused()),
+  );
   /** HTML. */
   protected readonly title = signal('');
   protected readonly titleControl = new FormControl('', { nonNullable: true });
@@ -99,6 +103,8 @@ export class AddonModWikiEditPage implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** The version of the page that the author knows of. */
+  private knownVersion = 0;
   private wiki?: AddonModWikiRecord;
   private files: readonly CoreWSFileRecord[] = [];
   private stored?: AddonModWikiStoredPage;
@@ -111,6 +117,7 @@ export class AddonModWikiEditPage implements OnInit {
   constructor() {
     askBeforeLeaving({
       hasChanges: () => this.hasDataChanged(),
+      isInDrafts: () => this.isRichText() && this.titleControl.value === this.original.title,
       discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
     });
     this.destroyRef.onDestroy(() => clearInterval(this.renewLockInterval));
@@ -151,6 +158,7 @@ export class AddonModWikiEditPage implements OnInit {
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
       await this.close(title);
     } catch (error) {
+      this.wasRefused.set(true);
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_wiki.errorsaving', true);
     } finally {
       void loading.dismiss();
@@ -172,6 +180,7 @@ export class AddonModWikiEditPage implements OnInit {
     this.files = files ?? [];
     this.title.set(Translate.instance.instant('addon.mod_wiki.editingpage', { $a: page?.title ?? '' }));
     this.source.set(source);
+    this.knownVersion = source.version;
     this.contentControl.setValue(this.toShow(source.content));
     if (!this.destroyRef.destroyed) {
       this.renewLockInterval = setInterval(() => void ignoreErrors(this.renewLock(pageId)), RENEW_LOCK_MS);
@@ -194,49 +203,53 @@ export class AddonModWikiEditPage implements OnInit {
     }
   }
 
+  /** When somebody else has changed the page, both texts are there from now on. */
   private async renewLock(pageId: number): Promise<void> {
     const version = await AddonModWiki.instance.renewLock(pageId, this.section());
     if (version !== this.source()?.version) {
-      await this.showTheirs(pageId);
+      const source = await AddonModWiki.instance.getPageForEditing(pageId, this.section());
+      this.source.set(source);
+      this.theirs.set(this.toShow(source.content));
     }
   }
 
-  /** Both texts are there from now on, and the author decides. */
-  private async showTheirs(pageId: number): Promise<void> {
-    const source = await AddonModWiki.instance.getPageForEditing(pageId, this.section());
-    this.source.set(source);
-    this.theirs.set(this.toShow(source.content));
-  }
-
-  /** Gives nothing when there is something to decide first. */
+  /** Gives nothing when the author has to decide first. */
   private async savePage(): Promise<true | undefined> {
     const pageId = this.pageId()!;
     const content = String(restorePluginfileUrls(this.contentControl.value, [...this.files]));
-    const version = await AddonModWiki.instance.renewLock(pageId, this.section());
-    if (version !== this.source()?.version) {
-      await this.showTheirs(pageId);
-      void CoreDomUtils.instance.showErrorModal('addon.mod_wiki.wrongversionlock', true);
-      return undefined;
-    }
-    try {
-      await AddonModWiki.instance.savePage(pageId, content, this.section());
-    } catch (error) {
-      // Perhaps only the answer was lost.
-      const now = isWebServiceError(error)
-        ? undefined
-        : await ignoreErrors(AddonModWiki.instance.getPageForEditing(pageId, this.section()));
-      if (now?.content !== content) {
-        throw error;
+    await this.renewLock(pageId);
+    // An earlier try may have lacked only its answer.
+    if (!this.hasArrived(content)) {
+      const { version } = this.source()!;
+      if (version !== this.knownVersion) {
+        this.knownVersion = version;
+        void CoreDomUtils.instance.showErrorModal('addon.mod_wiki.wrongversionlock', true);
+        return undefined;
+      }
+      try {
+        await AddonModWiki.instance.savePage(pageId, content, this.section());
+      } catch (error) {
+        if (isWebServiceError(error) || !(await promiseWorks(this.renewLock(pageId))) || !this.hasArrived(content)) {
+          throw error;
+        }
       }
     }
     await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId));
     return true;
   }
 
+  /** Whether the new version of the page says what the author has written. */
+  private hasArrived(content: string): boolean {
+    const source = this.source()!;
+    return source.version !== this.knownVersion && wordsOf(source.content) === wordsOf(content);
+  }
+
   /** Gives whether the site has it by now. */
   private async saveNewPage(title: string): Promise<boolean> {
     const wiki = this.wiki!;
-    if (await this.isTaken(wiki, title)) {
+    // A second page with a title would take the place of the first, here or on the site.
+    const isOwnTitle = title === this.stored?.data.title;
+    if (!isOwnTitle && (await isWritten(wiki, this.owner(), title, { siteId: this.siteId }))) {
       throw translatedError('addon.mod_wiki.pageexists');
     }
     const place = { wikiId: wiki.id, cmId: this.cmId(), courseId: this.courseId(), ...this.owner() };
@@ -258,18 +271,6 @@ export class AddonModWikiEditPage implements OnInit {
       throw new CoreError(waiting.refusal);
     }
     return !waiting;
-  }
-
-  /** A second page with a title would take the place of the first, here or on the site. */
-  private async isTaken(wiki: AddonModWikiRecord, title: string): Promise<boolean> {
-    if (title === this.stored?.data.title) {
-      return false;
-    }
-    const [waiting, onSite = []] = await Promise.all([
-      AddonModWikiOffline.instance.getPage(wiki.id, this.owner(), title, this.siteId),
-      ignoreErrors(AddonModWiki.instance.getPages(wiki, this.owner())),
-    ]);
-    return !!waiting || onSite.some((page) => isTitle(page.title, title));
   }
 
   /** The page shows where its author came from, or on a screen of its own. */
