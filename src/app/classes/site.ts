@@ -314,9 +314,14 @@ export class CoreSite {
     } finally {
       // Also after a failure: only the answer may have been lost, or the site has gone on.
       if (!preSets.changesNothing) {
-        this.cache.noteChange();
+        this.noteChange();
       }
     }
+  }
+
+  /** For what turns out to have changed without a `write` that ended here: what was read before isn't fresh any more. */
+  noteChange(): void {
+    this.cache.noteChange();
   }
 
   /** The road behind `read` and `write`, with only the options that are given. */

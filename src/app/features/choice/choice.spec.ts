@@ -150,6 +150,26 @@ describe('a choice', () => {
     await expect.element(option('The blue boat')).toHaveAttribute('aria-checked', 'true');
   });
 
+  it.each([true, false])(
+    'shows the results when the site has the answer already, from here: %s',
+    async (isFromHere) => {
+      const demo = await open(WHICH_BOAT);
+      await expect.element(page.getByText("You can't see the results at the moment.")).toBeVisible();
+      CoreApp.instance.setForceOffline(true);
+      await choose('The red boat');
+      await expect.element(page.getByText(/This choice has changes/)).toBeVisible();
+      if (isFromHere) {
+        // The app was closed before it had the site's answer.
+        await CHOICE_OUTBOX.markSending((await CHOICE_OUTBOX.list())[0]);
+      }
+      await chooseElsewhere(demo, 'student', 'The red boat');
+      CoreApp.instance.setForceOffline(false);
+      await AddonModChoiceSync.instance.syncAll();
+      await expect.element(page.getByText('Number of responses: 3 (33.3%)')).toBeVisible();
+      expect(await CHOICE_OUTBOX.has()).toBe(false);
+    },
+  );
+
   it('that closed before an answer arrived still shows that answer', async () => {
     const demo = await open(WHICH_BOAT);
     await expect.element(option('The red boat')).toBeVisible();

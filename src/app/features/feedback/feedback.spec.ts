@@ -1,11 +1,14 @@
+import { page as screen } from 'vitest/browser';
 import { setUpClient, withFeatures } from '@testing/client';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp } from '@/singletons/companions';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModFeedbackModule } from './feedback.module';
+import { AddonModFeedbackFormPage } from './pages/form/form';
 import { AddonModFeedback } from './services/feedback';
 import { analyseItem } from './services/feedback-analysis';
 import {
@@ -44,7 +47,10 @@ const item = (given: Partial<AddonModFeedbackItem>): AddonModFeedbackItem => ({
 });
 
 describe('a feedback', () => {
-  setUpClient(withFeatures(AddonModFeedbackModule));
+  setUpClient(
+    withFeatures(AddonModFeedbackModule),
+    ...providePages([{ path: 'home/feedback/:cmId/form', component: AddonModFeedbackFormPage }]),
+  );
 
   const CHOICES = '>>>>>0####Bad|\n5####Good<<<<<1';
   const ITEMS: readonly (readonly [string, Partial<AddonModFeedbackItem>, string, string[]])[] = [
@@ -205,6 +211,20 @@ describe('a feedback', () => {
       await AddonModFeedbackSync.instance.syncAll().catch(() => undefined);
       await AddonModFeedbackSync.instance.syncAll();
       expect(await finished()).toEqual([['Yes', '8', 'Gulls', '', 'Like at home', 'More tea.']]);
+    });
+
+    it('isn’t completed without the pages that the site refused meanwhile', async () => {
+      CoreApp.instance.setForceOffline(true);
+      await leave(0, [1, '8']);
+      await leave(1, [2]);
+      await openPages(`/home/feedback/${TRIP}/form?courseId=${COURSE}`);
+      await expect.element(screen.getByText('How was the food?')).toBeVisible();
+      const error = { errorcode: 'gone', message: 'These questions are gone.' };
+      await demo.control({ faults: [{ kind: 'error', function: 'mod_feedback_process_page', error }] });
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      await expect.element(screen.getByText('These questions are gone.')).toBeVisible();
+      await expect.element(screen.getByText('How many hours did you sleep?')).toBeVisible();
     });
 
     it('never takes the place of what was answered elsewhere since', async () => {

@@ -174,7 +174,10 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
 
   private async sendEntry(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<void> {
     try {
-      if (!entry.maybeSent || !(await this.hasArrived(entry, siteId))) {
+      if (entry.maybeSent && (await this.hasArrived(entry, siteId))) {
+        // The app may have ended before it could know.
+        (await CoreSites.instance.getSite(siteId)).noteChange();
+      } else {
         const dropped = await this.sendOrFind(entry, siteId);
         if (dropped) {
           result.warnings.push(dropped);

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModChoice } from './choice';
@@ -50,9 +51,17 @@ export class AddonModChoiceSyncProvider extends CoreActivityOutboxSync<AddonModC
 
   protected async send(entry: Entry, siteId: string): Promise<void> {
     const { item, data } = entry;
-    if (!this.answering.has(item) && !isSame(data.basedOn, await this.getChosen(entry, siteId))) {
-      // What was chosen later, at another device, must not change back by itself.
-      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_choice.changedonsite'));
+    if (!this.answering.has(item)) {
+      const chosen = await this.getChosen(entry, siteId);
+      if (isSame(data.optionIds, chosen)) {
+        // The user has done it at another device too.
+        (await CoreSites.instance.getSite(siteId)).noteChange();
+        return;
+      }
+      if (!isSame(data.basedOn, chosen)) {
+        // What was chosen later, at another device, must not change back by itself.
+        throw new CoreUnsendableError(Translate.instance.instant('addon.mod_choice.changedonsite'));
+      }
     }
     await (data.optionIds.length
       ? AddonModChoice.instance.submitResponses(Number(item), data.optionIds, siteId)

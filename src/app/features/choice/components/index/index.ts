@@ -93,6 +93,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
   protected readonly closeTimeReadable = computed(() => readable(this.choice()!.timeclose));
 
   protected readonly results = computed(() => this.content()!.results);
+  /** The results lack what the user has chosen. */
+  protected readonly isUncounted = computed(() => !!this.content()!.waiting?.length);
   protected readonly canSeeResults = computed(() => this.results().length > 0);
   protected readonly labels = computed(() => this.results().map(({ text }) => text));
   protected readonly data = computed(() => this.results().map(({ numberofuser }) => numberofuser));

@@ -38,15 +38,17 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam, switchParam } from '@/singletons/params';
 import { Network } from '@/singletons/platform';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackHelper } from '../../services/feedback-helper';
 import { AddonModFeedbackFormItem, answerOf } from '../../services/feedback-items';
+import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import type { AddonModFeedbackAccessInfo, AddonModFeedbackRecord } from '../../services/feedback-records';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
 
@@ -130,6 +132,15 @@ export class AddonModFeedbackFormPage implements OnInit {
       hasChanges: () => !this.preview() && this.getAnswers() !== this.shown,
       discard: () => this.draft.end(),
     });
+    // What was filled in without a network is sent as soon as there is one.
+    listenToSite<CoreSyncResult & { feedbackId: number }>(
+      AddonModFeedbackSync.instance.autoSynced,
+      ({ feedbackId, warnings: [warning] }) => {
+        if (warning && feedbackId === this.feedback()?.id && !this.preview() && !this.completed()) {
+          void this.goOnFromSite(warning);
+        }
+      },
+    );
     const changes = Network.instance.onChange().subscribe(() => this.offline.set(!CoreApp.instance.isOnline()));
     inject(DestroyRef).onDestroy(() => {
       changes.unsubscribe();
@@ -206,7 +217,11 @@ export class AddonModFeedbackFormPage implements OnInit {
       ]);
       this.access.update((before) => access ?? before);
     } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
+      if (await AddonModFeedbackOffline.instance.hasAnswers(feedback.id)) {
+        await this.goOnFromSite(error);
+      } else {
+        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
+      }
     } finally {
       await loading.dismiss();
     }
@@ -237,6 +252,15 @@ export class AddonModFeedbackFormPage implements OnInit {
 
   protected answered(): void {
     this.draft.changed();
+  }
+
+  /**
+   * The site hasn't taken pages before this one, and says itself where to go on: without them, the response would be
+   * complete and lack their answers. What was written on this page comes back there.
+   */
+  private async goOnFromSite(reason: unknown): Promise<void> {
+    void CoreDomUtils.instance.showErrorModalDefault(reason, 'addon.mod_feedback.errorsending', true);
+    await this.load();
   }
 
   private async showPage(page: number): Promise<void> {
