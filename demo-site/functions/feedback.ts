@@ -1,5 +1,6 @@
 import { areaOf, defineByCourses, noteChange, viewed } from '../activities.ts';
 import type { Warning } from '../activities.ts';
+import { escapeHtml } from '../escape.ts';
 import { missingCapability, SiteError } from '../errors.ts';
 import { fileRecord } from '../files.ts';
 import { define } from '../registry.ts';
@@ -374,7 +375,9 @@ define(
       items.map((item) => ({
         id: idOf(feedback, item),
         name: item.name,
-        printval: print(item, values.get(item.place)),
+        printval: item.typ.startsWith('multichoice')
+          ? print(item, values.get(item.place))
+          : escapeHtml(print(item, values.get(item.place))).replaceAll('\n', '<br>'),
         rawval: values.get(item.place) ?? '',
       }));
     const named = isanonymous ? [] : all;

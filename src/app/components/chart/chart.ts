@@ -60,6 +60,8 @@ export class CoreChartComponent implements OnDestroy {
     const plainLabels = labels.map((label) => CoreTextUtils.instance.decodeHTMLEntities(label));
     const backgroundColor = data.map((_, index) => COLOURS[index % COLOURS.length]);
     const round = type === 'pie' || type === 'doughnut' || type === 'polarArea';
+    // As the texts around it, on light and dark ground.
+    const { color } = getComputedStyle(this.canvas().nativeElement);
     this.chart?.destroy();
     this.chart = new ChartClass(this.canvas().nativeElement, {
       type,
@@ -68,8 +70,13 @@ export class CoreChartComponent implements OnDestroy {
         maintainAspectRatio: false,
         animation: matchMedia('(prefers-reduced-motion: reduce)').matches ? false : { duration: 400 },
         plugins: { legend: { display: false } },
-        // Half a person isn't counted.
-        ...(!round && data.every(Number.isInteger) && { scales: { y: { ticks: { precision: 0 } } } }),
+        ...(!round && {
+          scales: {
+            x: { ticks: { color } },
+            // Half a person isn't counted.
+            y: { ticks: { color, precision: data.every(Number.isInteger) ? 0 : undefined } },
+          },
+        }),
       },
     });
     this.legendItems.set(plainLabels.map((text, index) => ({ text, fillStyle: backgroundColor[index] })));

@@ -48,7 +48,6 @@ import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackHelper } from '../../services/feedback-helper';
 import { AddonModFeedbackFormItem, answerOf } from '../../services/feedback-items';
-import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import type { AddonModFeedbackAccessInfo, AddonModFeedbackRecord } from '../../services/feedback-records';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
 
@@ -132,12 +131,13 @@ export class AddonModFeedbackFormPage implements OnInit {
       hasChanges: () => !this.preview() && this.getAnswers() !== this.shown,
       discard: () => this.draft.end(),
     });
-    // What was filled in without a network is sent as soon as there is one.
+    // Without pages that the site has refused meanwhile, the response would be complete and lack their answers.
     listenToSite<CoreSyncResult & { feedbackId: number }>(
       AddonModFeedbackSync.instance.autoSynced,
       ({ feedbackId, warnings: [warning] }) => {
         if (warning && feedbackId === this.feedback()?.id && !this.preview() && !this.completed()) {
-          void this.goOnFromSite(warning);
+          void CoreDomUtils.instance.showErrorModal(warning);
+          void this.load();
         }
       },
     );
@@ -217,10 +217,9 @@ export class AddonModFeedbackFormPage implements OnInit {
       ]);
       this.access.update((before) => access ?? before);
     } catch (error) {
-      if (await AddonModFeedbackOffline.instance.hasAnswers(feedback.id)) {
-        await this.goOnFromSite(error);
-      } else {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
+      if (await ignoreErrors(this.isPageOutdated(feedback.id))) {
+        await this.load();
       }
     } finally {
       await loading.dismiss();
@@ -254,13 +253,9 @@ export class AddonModFeedbackFormPage implements OnInit {
     this.draft.changed();
   }
 
-  /**
-   * The site hasn't taken pages before this one, and says itself where to go on: without them, the response would be
-   * complete and lack their answers. What was written on this page comes back there.
-   */
-  private async goOnFromSite(reason: unknown): Promise<void> {
-    void CoreDomUtils.instance.showErrorModalDefault(reason, 'addon.mod_feedback.errorsending', true);
-    await this.load();
+  /** Whether the site goes on elsewhere: it has refused pages before this one, or the user has gone on at another device. */
+  private async isPageOutdated(feedbackId: number): Promise<boolean> {
+    return ((await AddonModFeedback.instance.getPageToResume(feedbackId, this.getOptions())) ?? 0) !== this.page;
   }
 
   private async showPage(page: number): Promise<void> {

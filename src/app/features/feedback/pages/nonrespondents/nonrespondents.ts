@@ -42,6 +42,7 @@ import { AddonModFeedbackGroupListBase, AddonModFeedbackPeople } from '../group-
     TranslatePipe,
   ],
   templateUrl: './nonrespondents.html',
+  styleUrl: './nonrespondents.css',
 })
 export class AddonModFeedbackNonRespondentsPage extends AddonModFeedbackGroupListBase<AddonModFeedbackNonRespondent> {
   protected idOf({ userid }: AddonModFeedbackNonRespondent): number {
