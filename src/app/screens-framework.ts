@@ -15,8 +15,20 @@ export function provideScreens(config: IonicConfig = {}): EnvironmentProviders {
       document.documentElement.classList.add('ion-ce');
       initialize(inject(ConfigToken));
       resolveIconsByName();
+      void customElements.whenDefined('ion-content').then(showFieldsAtOnce);
     }),
     provideComponentInputBinding(),
     AngularDelegate,
   ]);
+}
+
+/**
+ * On phones the framework scrolls to each field that gets the focus, in up to 0.4 s. Who scrolls on meanwhile would be
+ * pulled back, and their tap would miss its button.
+ */
+function showFieldsAtOnce({ prototype }: { prototype: HTMLIonContentElement }): void {
+  const { scrollByPoint } = prototype;
+  prototype.scrollByPoint = function (x, y) {
+    return scrollByPoint.call(this, x, y, 0);
+  };
 }
