@@ -12,7 +12,7 @@ import {
   createUrlTreeFromSnapshot,
 } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
-import { filter, firstValueFrom, merge, timer } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import { CorePageStacks } from './page-stacks';
 
 /** What a page is opened with, by name. */
@@ -107,36 +107,38 @@ export class CoreNavigatorProvider {
     if (this.router.url !== open) {
       return; // The page has closed already, for signing in again perhaps.
     }
-    // Without a page below nothing happens, and nothing tells so.
-    const done = firstValueFrom(merge(this.ends, timer(1000)));
     const [below] = this.stacks.getAddressesBelow();
-    const before = this.history.get(this.stacks.historyStep() - 1);
-    if (before !== undefined && belongsToSignIn(before) && !belongsToSignIn(open)) {
-      // The user has signed in on the way to this page, perhaps because the session had ended.
+    const step = this.stacks.historyStep();
+    const before = this.history.get(step - 1);
+    const hasSignedIn = before !== undefined && belongsToSignIn(before) && !belongsToSignIn(open);
+    if (hasSignedIn || (!step && below === undefined)) {
+      // The user has signed in on the way to this page, perhaps because the session had ended. Or a link has opened it in
+      // a new window: nothing of the app lies before it.
       const wayBack = this.getWayBack(lastOf(this.router.routerState.snapshot.root));
       await (wayBack && this.navController.navigateBack(wayBack));
-      return;
+    } else if (step && (below === undefined || before === undefined || before.split('?')[0] === below)) {
+      await this.stepBack();
+    } else if (open.startsWith(`${below}/`)) {
+      // Beside its list the page may have taken the place of another one: the list lies further out.
+      await this.navController.navigateBack(below);
+    } else {
+      // After a change of the tab, for example, the page before is not the one below.
+      await this.navController.pop();
     }
-    // After a change of the tab, for example, the page before is not the one below.
+  }
+
+  /** Through the browser's history. However long the browser takes: until then it isn't the user who goes back. */
+  private async stepBack(): Promise<void> {
+    const done = firstValueFrom(this.ends);
     this.isGoingBack = true;
-    try {
-      if (below === undefined || before === undefined || before.split('?')[0] === below) {
-        this.navController.back();
-      } else if (open.startsWith(`${below}/`)) {
-        // Beside its list the page may have taken the place of another one: the list lies further out.
-        await this.navController.navigateBack(below);
-      } else {
-        await this.navController.pop();
-      }
-      await done;
-    } finally {
-      this.isGoingBack = false;
-    }
+    this.navController.back();
+    await done;
+    this.isGoingBack = false;
   }
 
   /** Completes when no page is about to open or close: steps that cross each other can undo both. */
   async settled(): Promise<void> {
-    await (this.router.currentNavigation() && firstValueFrom(this.ends));
+    await ((this.isGoingBack || this.router.currentNavigation()) && firstValueFrom(this.ends));
   }
 
   /**
