@@ -104,6 +104,20 @@ describe('the calendar', () => {
       expect(await named('Dentist, at last')).toEqual([]);
     });
 
+    it('an event of each week, with the dates that the site will make of it', async () => {
+      await start();
+      const data = { eventId: -5, form: form({ name: 'Choir', repeats: 4 }) };
+      offline(true);
+      await AddonCalendarSync.instance.saveEvent(data, siteId());
+      const dates = (await AddonCalendarOffline.instance.getUnsent()).addTo([], 0, Infinity);
+      expect(dates).toHaveLength(4);
+      offline(false);
+      await AddonCalendarSync.instance.syncEvents();
+      const onSite = await AddonCalendar.instance.getEventsBetween(now(), now() + 60 * 24 * HOUR);
+      const choir = onSite.filter(({ name }) => name === 'Choir');
+      expect(choir.map(({ timestart }) => timestart)).toEqual(dates.map(({ timestart }) => timestart));
+    });
+
     it('one event of a series, or all of them', async () => {
       await start('teacher');
       const rowing = await AddonCalendar.instance.getEvent(ROWING);

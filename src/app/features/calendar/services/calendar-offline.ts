@@ -6,7 +6,7 @@ import { makeSingleton } from '@/singletons/singleton';
 import type { AddonCalendarEvent } from './calendar-records';
 import { AddonCalendarForm, contextOf, durationOf } from './calendar-ws';
 import type { AddonCalendarContent } from './event-content';
-import { byTime, takesPlace } from './event-time';
+import { addWeeks, byTime, takesPlace } from './event-time';
 import { TYPE_ICONS } from './event-types';
 
 /** An event that the user has made or changed. */
@@ -69,7 +69,7 @@ export class AddonCalendarUnsent {
     }
     const changed = new Set(this.events.map(({ id }) => id));
     const events = online.filter(({ id }) => !changed.has(id)).map((event) => this.withDeletion(event));
-    const here = this.events.filter((event) => takesPlace(event, from, to));
+    const here = this.events.flatMap(datesOf).filter((event) => takesPlace(event, from, to));
     return here.length ? [...events, ...here].sort(byTime) : events;
   }
 
@@ -186,8 +186,14 @@ export function showForm({
     groupid: type === 'group' ? form.groupid : undefined,
     groupname: type === 'group' ? group : undefined,
     repeatid: form.repeatid,
+    repeats: form.repeats,
     canedit: true,
     candelete: true,
     offline: true,
   };
+}
+
+function datesOf(event: AddonCalendarEvent): AddonCalendarEvent[] {
+  const { repeats = 1, timestart } = event;
+  return Array.from({ length: repeats }, (_, week) => ({ ...event, timestart: addWeeks(timestart, week) }));
 }

@@ -40,6 +40,8 @@ export interface AddonCalendarEvent {
   candelete: boolean;
 
   // What waits on the device.
+  /** So many weeks in a row it takes place. The site will make an event of each date. */
+  repeats?: number;
   /** It was made or changed here, and the site doesn't know yet. */
   offline?: boolean;
   deleted?: boolean;

@@ -41,6 +41,13 @@ export function isSameDay(a: CalendarDate, b: CalendarDate): boolean {
   return a.year === b.year && a.month === b.month && a.day === b.day;
 }
 
+/** The same time of day so many weeks later, in seconds. */
+export function addWeeks(seconds: number, count: number): number {
+  return dayjs(seconds * 1000)
+    .add(count, 'week')
+    .unix();
+}
+
 /** 0: Sunday. */
 export function weekdayOf(date: CalendarDate): number {
   return new Date(startOfDay(date) * 1000).getDay();

@@ -76,6 +76,9 @@ export class AddonCalendarUpcomingEventsComponent {
       AddonCalendar.instance.getTimeFormat(options),
     ]);
     // A stored answer may be of yesterday.
-    return { events: events.filter((event) => !isPast(event, now)), failure, timeFormat };
+    const coming = events.filter((event) => !isPast(event, now));
+    // Of one that only the device has, and that comes again each week, the next date is enough.
+    const next = coming.filter(({ id }, place) => coming.findIndex((event) => event.id === id) === place);
+    return { events: next, failure, timeFormat };
   }
 }

@@ -53,6 +53,14 @@ import { AddonCalendarContent, contentOfEvent, isChangedByOthers } from '../../s
 import { formatEventTime } from '../../services/event-time';
 import { EventForm } from './event-form';
 
+/** A field with things to choose from. */
+interface Choice {
+  control: 'eventtype' | 'categoryid' | 'courseid' | 'groupcourseid' | 'groupid';
+  label: string;
+  /** Names are HTML. */
+  options: readonly { id: number | string; name: string }[];
+}
+
 /** Makes an event, or changes one: of the site, or one that still waits on the device. */
 @Component({
   selector: 'page-addon-calendar-edit-event',
@@ -124,6 +132,24 @@ export class AddonCalendarEditEventPage implements OnInit {
   protected readonly repeat = signal(false);
   protected readonly isValid = signal(false);
 
+  /** For whom the event is: its type, and what that needs. */
+  protected readonly choices = computed<Choice[]>(() => {
+    const types = this.eventTypes().map((id) => ({ id, name: Translate.instance.instant(`addon.calendar.type${id}`) }));
+    const courses = this.courses().map(({ id, fullname: name }) => ({ id, name }));
+    const places: Partial<Record<string, Choice[]>> = {
+      category: [{ control: 'categoryid', label: 'core.category', options: this.categories() }],
+      course: [{ control: 'courseid', label: 'core.course', options: courses }],
+      group: [
+        { control: 'groupcourseid', label: 'core.course', options: courses },
+        ...(this.groups().length ? [{ control: 'groupid', label: 'core.group', options: this.groups() } as const] : []),
+      ],
+    };
+    return [
+      { control: 'eventtype', label: 'addon.calendar.eventkind', options: types },
+      ...(places[this.type()] ?? []),
+    ];
+  });
+
   /** What somebody else has made of the event since the user opened it. */
   protected readonly otherVersion = signal<{ name: string; time: string } | undefined>(undefined);
   protected readonly isGone = signal(false);
@@ -133,6 +159,8 @@ export class AddonCalendarEditEventPage implements OnInit {
   private readonly block = new CoreSyncPageBlock();
   private basedOn?: AddonCalendarContent;
   private sentBefore: readonly AddonCalendarContent[] = [];
+  /** What waits here is for all of its series: 1. */
+  private ofSeries?: 0 | 1;
   private original = '';
   private changes?: Subscription;
 
@@ -156,9 +184,11 @@ export class AddonCalendarEditEventPage implements OnInit {
       const courseId = this.courseId();
       const start = event?.timestart ?? Math.floor((this.timestamp() ?? Date.now()) / 60_000) * 60;
       this.event.set(event);
-      this.setForm(new EventForm(event ?? { course: courseId ? { id: courseId } : undefined }, start, types));
+      const given = event ?? { course: courseId ? { id: courseId } : undefined };
+      this.setForm(new EventForm(given, start, types, this.ofSeries));
       this.descriptionControl.setValue(event?.description ?? '');
-      this.advanced.set(!!event && !!(event.description || event.location || event.timeduration || event.repeatid));
+      const { description, location, timeduration, repeatid, repeats } = event ?? {};
+      this.advanced.set(!!(description || location || timeduration || repeatid || repeats));
       this.original = this.contents();
       await this.readPlaces();
       if (event?.course && event.formattedType === 'group') {
@@ -189,16 +219,16 @@ export class AddonCalendarEditEventPage implements OnInit {
     void target.complete();
   }
 
-  protected async groupCourseSelected(courseId: number | null): Promise<void> {
-    const form = this.eventForm();
-    if (!courseId || !form) {
+  private async groupCourseSelected({ controls }: EventForm): Promise<void> {
+    const courseId = controls.groupcourseid.value;
+    if (!courseId) {
       return;
     }
     // A group of another course doesn't fit.
-    form.controls.groupid.setValue(null);
+    controls.groupid.setValue(null);
     await this.readGroups(courseId);
     if (this.groups().length === 1) {
-      form.controls.groupid.setValue(this.groups()[0].id);
+      controls.groupid.setValue(this.groups()[0].id);
     }
   }
 
@@ -267,7 +297,9 @@ export class AddonCalendarEditEventPage implements OnInit {
     if (saved) {
       this.basedOn = saved.data.basedOn;
       this.sentBefore = saved.data.sentBefore ?? [];
-      return showForm(saved.data);
+      this.ofSeries = saved.data.form.repeateditall;
+      const known = eventId > 0 ? await ignoreErrors(AddonCalendar.instance.getEvent(eventId)) : undefined;
+      return { ...showForm(saved.data), eventcount: known?.eventcount };
     }
     const event = await AddonCalendar.instance
       .getEventToEdit(eventId)
@@ -317,6 +349,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     };
     this.changes?.unsubscribe();
     this.changes = form.valueChanges.subscribe(update);
+    this.changes.add(form.controls.groupcourseid.valueChanges.subscribe(() => void this.groupCourseSelected(form)));
     update();
     this.eventForm.set(form);
   }

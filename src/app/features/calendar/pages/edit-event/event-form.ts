@@ -12,10 +12,16 @@ export class EventForm extends FormGroup<ReturnType<typeof makeControls>> {
   /** What the fields for times stood for first: they don't show all of it. */
   private readonly times: { start: number; until: number };
 
-  constructor(event: Partial<AddonCalendarEvent>, start: number, types: readonly AddonCalendarEventType[]) {
+  /** @param ofSeries Whether the change is for all of its series: 1. */
+  constructor(
+    event: Partial<AddonCalendarEvent>,
+    start: number,
+    types: readonly AddonCalendarEventType[],
+    ofSeries: 0 | 1 = 0,
+  ) {
     const { timeduration = 0 } = event;
     const times = { start, until: start + (timeduration || HOUR) };
-    super(makeControls(event, times, types));
+    super(makeControls(event, times, types, ofSeries));
     this.times = times;
     this.controls.timedurationuntil.addValidators((control) => this.checkEnd(control));
     this.switchFields();
@@ -91,8 +97,10 @@ function makeControls(
   event: Partial<AddonCalendarEvent>,
   times: { start: number; until: number },
   types: readonly AddonCalendarEventType[],
+  ofSeries: 0 | 1,
 ) {
   const { formattedType: type = types.includes('user') ? 'user' : types[0], course, groupid, categoryid } = event;
+  const { repeats = 1 } = event;
   const text = (value = '', ...more: ReturnType<typeof Validators.min>[]) =>
     new FormControl(value, { nonNullable: true, validators: more });
   const choice = (value?: number) => new FormControl<number | null>(value ?? null, Validators.required);
@@ -108,11 +116,11 @@ function makeControls(
     duration: text(event.timeduration ? '1' : '0'),
     timedurationuntil: text(toFieldValue(times.until), Validators.required),
     timedurationminutes: new FormControl<number | string | null>(null, [Validators.required, Validators.min(1)]),
-    repeat: new FormControl(false, { nonNullable: true }),
-    repeats: new FormControl<number | string>(1, {
+    repeat: new FormControl(repeats > 1, { nonNullable: true }),
+    repeats: new FormControl<number | string>(repeats, {
       nonNullable: true,
       validators: [Validators.required, Validators.min(1), Validators.max(MOST_REPEATS)],
     }),
-    repeateditall: text('0'),
+    repeateditall: text(String(ofSeries)),
   };
 }

@@ -72,7 +72,8 @@ export class AddonCalendarListPage implements OnInit {
   protected readonly events = new CoreScreenList<Step>(
     (page, options) => this.readStep(page, options),
     'addon.calendar.errorloadevents',
-    ({ id }) => id,
+    // Several dates of one that only the device has are one event.
+    ({ id, timestart }) => (id < 0 ? `${id};${timestart}` : id),
   );
   protected readonly screen = new AddonCalendarScreen('list', () => this.reload());
   /** Where each day begins is found out anew: the first event of one may be hidden. */
