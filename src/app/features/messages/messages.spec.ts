@@ -207,6 +207,18 @@ describe('messages', () => {
     expect(document.querySelectorAll('.addon-message')).toHaveLength(2);
   });
 
+  it('come by themselves when the other one writes first, also after a failure', async () => {
+    await start();
+    await demo.control({ faults: [{ kind: 'error', function: 'core_message_get_conversation_between_users' }] });
+    await openPages(`/home/conversation;userId=${SAM}`);
+    const tryAgain = page.getByRole('button', { name: 'Try again' });
+    await expect.element(tryAgain).toBeVisible();
+    await expect.element(page.getByText('No messages yet'), { timeout: 12_000 }).toBeVisible();
+    await expect.element(tryAgain).not.toBeInTheDocument();
+    await say('sam', STUDENT, 'Are you there?');
+    await expect.element(page.getByText('Are you there?').first(), { timeout: 12_000 }).toBeVisible();
+  });
+
   it('that were refused are in the field again, before what was typed since', async () => {
     await start();
     await openPages(`/home/conversation;userId=${SAM}`);

@@ -105,6 +105,16 @@ describe('notifications', () => {
     await expect.element(online).toBeChecked();
   });
 
+  it('can be chosen after a failure, which stands in their place', async () => {
+    await start();
+    await demo.control({ faults: [{ kind: 'error', function: 'core_message_get_user_notification_preferences' }] });
+    await openPages('/home/notification-settings');
+    await expect.element(page.getByText('This fault was asked for')).toBeVisible();
+    await button('Try again').click();
+    await expect.element(page.getByText('Assignment notifications').first()).toBeVisible();
+    await expect.element(button('Try again')).not.toBeInTheDocument();
+  });
+
   it('can be chosen too where the site reaches no devices', async () => {
     await start();
     await demo.control({ settings: { pushNotifications: false } });

@@ -31,7 +31,9 @@ export interface CoreNotificationComponentOfProcessor {
 }
 
 /** Whether the user is signed in to the site when the notification comes. */
-export type CoreNotificationState = 'loggedin' | 'loggedoff';
+export type CoreNotificationState = (typeof NOTIFICATION_STATES)[number];
+
+export const NOTIFICATION_STATES = ['loggedin', 'loggedoff'] as const;
 
 /** The preferences that say so to the site: it keeps one list of processors for each kind and state. */
 export function processorsInUse(

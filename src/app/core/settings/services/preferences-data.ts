@@ -15,6 +15,8 @@ export class CorePreferencesData<Data extends object> {
   readonly data = signal<Data | undefined>(undefined);
   /** The first read has ended, well or not. */
   readonly isLoaded = signal(false);
+  /** Why there is nothing to show. */
+  readonly failure = signal<unknown>(undefined);
   /** The marks of the switches whose change is on its way. */
   readonly updating = signal<ReadonlySet<string>>(new Set());
 
@@ -43,17 +45,24 @@ export class CorePreferencesData<Data extends object> {
     });
   }
 
-  /** Shows what the site has. A failure is told, and leaves what is there. */
+  /** Shows what the site has. A failure leaves what is there, and is told over it. */
   async load(): Promise<void> {
     try {
-      const data = await this.read();
-      this.data.set(data);
+      this.data.set(await this.read());
+      this.failure.set(undefined);
     } catch (error) {
-      if (!this.isClosed) {
+      this.failure.set(this.data() ? undefined : error);
+      if (this.data() && !this.isClosed) {
         void CoreDomUtils.instance.showErrorModal(error);
       }
     }
     this.isLoaded.set(true);
+  }
+
+  /** After a failure, with the spinner that tells so. */
+  async tryAgain(): Promise<void> {
+    this.isLoaded.set(false);
+    await this.load();
   }
 
   async refresh(): Promise<void> {

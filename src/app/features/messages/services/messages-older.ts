@@ -137,8 +137,11 @@ export class AddonMessagesOlderProvider {
       site.read<AddonMessagesContactsByType>('core_message_get_contacts', {}, preSets('contacts', options)),
       ignoreErrors(this.getBlocked(options)),
     ]);
-    const { online, offline, strangers } = contacts;
-    return { online, offline, strangers, blocked };
+    // Sites name those who are blocked among the others as well.
+    const others = (people: AddonMessagesContact[]) =>
+      people.filter(({ id }) => !blocked?.some((one) => one.id === id));
+    const { online = [], offline = [], strangers = [] } = contacts;
+    return { online: others(online), offline: others(offline), strangers: others(strangers), blocked };
   }
 
   async searchContacts(text: string, siteId?: string): Promise<AddonMessagesContact[]> {

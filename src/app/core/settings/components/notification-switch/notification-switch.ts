@@ -35,6 +35,11 @@ import { TranslatePipe } from '@ngx-translate/core';
       gap: var(--core-space-2);
     }
 
+    /* In items it would be as wide as the place that it is in the middle of. */
+    ion-toggle {
+      width: auto;
+    }
+
     ion-spinner {
       width: 1.25rem;
       height: 1.25rem;

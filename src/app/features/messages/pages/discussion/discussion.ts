@@ -280,12 +280,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
         void this.readPending();
       }
     });
-    listenToSite(AddonMessagesProvider.UNREAD_COUNTS_EVENT, () => {
-      if (this.loaded() && !this.id() && this.groupMessagingEnabled) {
-        // The other one may have written first: there is nothing to poll yet.
-        void ignoreErrors(this.exclusively(() => this.readAll({})));
-      }
-    });
     listenToSite<AddonMessagesMemberInfoChangedData>(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, ({ userId }) => {
       if (userId === this.otherMember()?.id) {
         void ignoreErrors(this.readDetails({}));
@@ -330,13 +324,15 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.loaded.set(isKnown);
     if (!isKnown || CoreApp.instance.isOnline()) {
       try {
-        await this.exclusively(() => this.readAll({}));
+        await this.readFromSite();
       } catch (error) {
         await ignoreErrors(this.readPending());
         this.failure.set(this.count() ? undefined : error);
       }
     }
-    this.setUnreadLabelPosition();
+    if (!this.failure()) {
+      this.setUnreadLabelPosition();
+    }
     void this.markAsRead();
     this.loaded.set(true);
     void ignoreErrors(this.restoreDraft());
@@ -390,15 +386,20 @@ export class AddonMessagesDiscussionPage implements OnInit {
     return this.fetches.run('', work);
   }
 
+  private async readFromSite(): Promise<void> {
+    await this.exclusively(() => this.readAll({}));
+    this.failure.set(undefined);
+  }
+
   private async readAll(options: CoreReadOptions): Promise<void> {
-    if (this.id()) {
+    if (this.id() || !this.groupMessagingEnabled) {
       const messages = this.readNewest(options);
       // From the device both come at once. A slow site must not hold up the title.
       const isKnown = options.readingStrategy === ReadingStrategy.OnlyCache;
       await Promise.all([messages, this.readDetails(options, isKnown ? messages : undefined)]);
     } else {
       await this.readDetails(options);
-      if (this.groupMessagingEnabled && !this.id()) {
+      if (!this.id()) {
         // Nobody has written yet.
         await this.readPending();
         return;
@@ -423,12 +424,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.conversation.set(conversation);
     this.otherMember.set(otherMember);
     this.hasUnread ||= !!conversation?.unreadcount;
-    if (conversation?.id && !this.id()) {
-      this.id.set(conversation.id);
-      if (this.isVisible) {
-        this.setPolling();
-      }
-    }
+    this.id.update((id) => id ?? conversation?.id);
   }
 
   private async findConversation(options: CoreReadOptions): Promise<Details> {
@@ -526,7 +522,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     const pending = messages.filter((message): message is AddonMessagesShownMessage => !!message.pending);
     this.messages.set(pending.length ? withPending(merged, pending) : merged);
 
-    const last = shown.findLast(isOnSite)?.timecreated ?? Infinity;
+    const last = shown.findLast(isOnSite)?.timecreated ?? 0;
     return fromSite.filter(
       ({ id, useridfrom, timecreated }) => !known.has(id) && useridfrom !== this.currentUserId && timecreated >= last,
     );
@@ -579,9 +575,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
   // What is new
 
   private setPolling(): void {
-    if (!this.polling && (this.id() || !this.groupMessagingEnabled)) {
-      this.polling = whileVisible(AddonMessagesProvider.POLL_INTERVAL, () => this.fetchMessages());
-    }
+    this.polling ??= whileVisible(AddonMessagesProvider.POLL_INTERVAL, () => this.fetchMessages());
   }
 
   private unsetPolling(): void {
@@ -593,8 +587,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   private async fetchMessages(): Promise<void> {
+    if (this.failure()) {
+      await this.readFromSite();
+      this.setUnreadLabelPosition();
+    }
     await this.exclusively(async () => {
-      if (!this.isOutdated && !(await this.hasNews())) {
+      if (!(await this.hasBegun()) || (!this.isOutdated && !(await this.hasNews()))) {
         return;
       }
       this.isOutdated = false;
@@ -609,6 +607,17 @@ export class AddonMessagesDiscussionPage implements OnInit {
       await AddonMessagesSync.instance.syncIfNeeded(itemOf(this.where()), this.siteId);
       await this.readPending();
     }
+  }
+
+  /** Where nobody has written yet, the other one may be the first. */
+  private async hasBegun(): Promise<boolean> {
+    if (this.id() || !this.groupMessagingEnabled) {
+      return true;
+    }
+    if (await AddonMessages.instance.getConversationWith(this.userId() ?? 0, { siteId: this.siteId })) {
+      await this.readDetails({});
+    }
+    return !!this.id();
   }
 
   /** A small question, so that a quiet conversation costs next to nothing. */
@@ -795,9 +804,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (conversationId && !this.id()) {
       this.id.set(conversationId);
       void ignoreErrors(this.readDetails({}));
-      if (this.isVisible) {
-        this.setPolling();
-      }
     }
   }
 
@@ -904,6 +910,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
   /** All who show the other one hear of it, this page too. */
   private async change(work: (userId: number) => Promise<void>): Promise<void> {
+    if (this.isBusy()) {
+      // The second tap was quicker than the screen.
+      return;
+    }
     this.isBusy.set(true);
     try {
       await work(this.otherMember()?.id ?? 0);

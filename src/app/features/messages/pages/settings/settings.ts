@@ -1,4 +1,3 @@
-import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, computed, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -6,21 +5,21 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import {
+  CoreNotificationCardComponent,
+  CoreNotificationRow,
+} from '@/core/settings/components/notification-card/notification-card';
 import { CoreNotificationSwitchComponent } from '@/core/settings/components/notification-switch/notification-switch';
-import type {
-  CoreNotificationPreference,
-  CoreNotificationProcessorSetting,
-  CoreNotificationState,
-} from '@/core/settings/services/notification-processors';
+import { CoreNotificationState, NOTIFICATION_STATES } from '@/core/settings/services/notification-processors';
 import { CorePreferencesData } from '@/core/settings/services/preferences-data';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreConfig, CoreSites } from '@/singletons/companions';
@@ -32,7 +31,9 @@ import { AddonMessages, AddonMessagesPreferences, AddonMessagesProvider } from '
 @Component({
   selector: 'page-addon-messages-settings',
   imports: [
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNotificationCardComponent,
     CoreNotificationSwitchComponent,
     CorePageHeaderComponent,
     IonCard,
@@ -40,28 +41,33 @@ import { AddonMessages, AddonMessagesPreferences, AddonMessagesProvider } from '
     IonItem,
     IonItemDivider,
     IonLabel,
-    IonListHeader,
     IonRadio,
     IonRadioGroup,
     IonRefresher,
     IonRefresherContent,
     IonToggle,
-    NgTemplateOutlet,
     TranslatePipe,
   ],
   templateUrl: './settings.html',
-  styleUrl: './settings.css',
 })
 export class AddonMessagesSettingsPage implements OnInit {
-  protected readonly STATES = ['loggedin', 'loggedoff'] as const;
+  protected readonly NOTIFICATION_STATES = NOTIFICATION_STATES;
 
-  private readonly data = new CorePreferencesData<AddonMessagesPreferences>({
+  protected readonly data = new CorePreferencesData<AddonMessagesPreferences>({
     read: (options) => this.fetchPreferences(options),
     invalidate: (siteId) => AddonMessages.instance.invalidateMessagePreferences(siteId),
     isShownAgain: true,
   });
   protected readonly preferences = this.data.data;
   protected readonly preferencesLoaded = this.data.isLoaded;
+  protected readonly cards = computed(() =>
+    (this.preferences()?.components ?? []).flatMap(({ notifications }) =>
+      notifications.map((notification) => ({
+        notification,
+        rows: notification.processors.map((processor) => ({ name: processor.displayname, notification, processor })),
+      })),
+    ),
+  );
   protected readonly contactablePrivacy = computed(() => this.preferences()?.blocknoncontacts);
   protected readonly updating = this.data.updating;
   protected readonly sendOnEnter = signal(false);
@@ -107,20 +113,19 @@ export class AddonMessagesSettingsPage implements OnInit {
     );
   }
 
-  /** @param state Empty where one switch stands for both. */
   protected async changePreference(
-    notification: CoreNotificationPreference,
-    state: CoreNotificationState | '',
-    processor: CoreNotificationProcessorSetting,
+    { notification, processor }: CoreNotificationRow,
+    states: readonly CoreNotificationState[],
     checked: boolean,
   ): Promise<void> {
-    const states = state ? [state] : this.STATES;
-    const before = states.map((one) => processor[one].checked);
+    const before = states.map((state) => processor[state].checked);
     await this.data.saveSwitch(
-      notification.preferencekey + state,
+      // One switch for all states has the name of the notification alone.
+      notification.preferencekey + (states.length > 1 ? '' : states[0]),
       checked,
-      // One switch may stand for two states that differ.
-      (value) => states.forEach((one, index) => (processor[one].checked = value === checked ? value : before[index])),
+      // The states that it stands for may have differed.
+      (value) =>
+        states.forEach((state, index) => (processor[state].checked = value === checked ? value : before[index])),
       (siteId) => AddonMessages.instance.saveProcessors(notification, states, siteId),
     );
   }

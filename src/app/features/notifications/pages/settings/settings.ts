@@ -1,12 +1,8 @@
-import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, computed, inject, signal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonItemDivider } from '@ionic/angular/ion-item-divider';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -16,14 +12,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@/classes/errors';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { CoreNotificationSwitchComponent } from '@/core/settings/components/notification-switch/notification-switch';
 import {
-  CoreNotificationComponentOfProcessor,
-  CoreNotificationState,
-  componentsOfProcessor,
-} from '@/core/settings/services/notification-processors';
+  CoreNotificationCardComponent,
+  CoreNotificationChange,
+} from '@/core/settings/components/notification-card/notification-card';
+import { componentsOfProcessor } from '@/core/settings/services/notification-processors';
 import { CorePreferencesData } from '@/core/settings/services/preferences-data';
 import { AddonMessageOutputDelegate, AddonMessageOutputHandlerData } from '@/features/messageoutput';
 import { CoreLocalNotifications } from '@/services/local-notifications';
@@ -36,38 +32,31 @@ import { AddonNotifications, AddonNotificationsPreferences } from '../../service
 /** Where people look first. */
 const PUSH = 'airnotifier';
 
-type NotificationOfProcessor = CoreNotificationComponentOfProcessor['notifications'][number];
-
 /** Which notifications reach the user, for one way of sending them at a time. */
 @Component({
   selector: 'page-addon-notifications-settings',
   imports: [
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
+    CoreLoadFailureComponent,
     CoreLoadingComponent,
-    CoreNotificationSwitchComponent,
+    CoreNotificationCardComponent,
     CorePageHeaderComponent,
     IonCard,
     IonContent,
     IonItem,
-    IonItemDivider,
-    IonLabel,
-    IonListHeader,
     IonRefresher,
     IonRefresherContent,
     IonSelect,
     IonSelectOption,
     IonToggle,
-    NgTemplateOutlet,
     TranslatePipe,
   ],
   templateUrl: './settings.html',
   styleUrl: './settings.css',
 })
 export class AddonNotificationsSettingsPage implements OnInit {
-  protected readonly STATES = ['loggedin', 'loggedoff'] as const;
-
-  private readonly data = new CorePreferencesData<AddonNotificationsPreferences>({
+  protected readonly data = new CorePreferencesData<AddonNotificationsPreferences>({
     read: (options) => this.fetchPreferences(options),
     invalidate: (siteId) => AddonNotifications.instance.invalidateNotificationPreferences(siteId),
     isShownAgain: false,
@@ -81,7 +70,16 @@ export class AddonNotificationsSettingsPage implements OnInit {
     return processors?.find(({ name }) => name === this.chosenProcessor()) ?? processors?.[0];
   });
   protected readonly components = computed(() =>
-    componentsOfProcessor(this.currentProcessor()?.name ?? '', this.preferences()?.components ?? []),
+    componentsOfProcessor(this.currentProcessor()?.name ?? '', this.preferences()?.components ?? []).map(
+      ({ displayname, notifications }) => ({
+        displayname,
+        rows: notifications.map((notification) => ({
+          name: notification.displayname,
+          notification,
+          processor: notification.currentProcessor,
+        })),
+      }),
+    ),
   );
   protected readonly updating = this.data.updating;
   protected readonly notificationSound = signal(true);
@@ -124,16 +122,12 @@ export class AddonNotificationsSettingsPage implements OnInit {
     void CoreNavigator.instance.push(page, pageParams);
   }
 
-  protected async changePreference(
-    notification: NotificationOfProcessor,
-    state: CoreNotificationState,
-    checked: boolean,
-  ): Promise<void> {
+  protected async changePreference({ row, state, checked }: CoreNotificationChange): Promise<void> {
     await this.data.saveSwitch(
-      notification.preferencekey + state,
+      row.notification.preferencekey + state,
       checked,
-      (value) => (notification.currentProcessor[state].checked = value),
-      (siteId) => AddonNotifications.instance.saveProcessors(notification, state, siteId),
+      (value) => (row.processor[state].checked = value),
+      (siteId) => AddonNotifications.instance.saveProcessors(row.notification, state, siteId),
     );
   }
 
