@@ -171,8 +171,11 @@ test('sites without conversations have messages from person to person', async ({
   await control(site, { settings: { groupMessaging: false, release: '3.5.9', version: '2018051709' } });
   await signInAt(page, client, site);
   await mainMenu(page).getByRole('tab', { name: 'Messages' }).click();
+  const badge = page.locator('.addon-messages-handler ion-badge');
+  await expect(badge).toHaveText('3');
   await page.getByTitle('Daniel Weiss').click();
   await expect(page.locator('.addon-messages-unreadfrom')).toBeVisible();
+  await expect(badge).toHaveText('2');
   await write(page, 'I have told them.');
 
   const teacher = await another(browser, client, site, 'teacher');

@@ -66,6 +66,13 @@ describe('the messages of a conversation', () => {
     expect(ids(mergeMessages(shown.slice(2), [message(2), message(1)], me))).toEqual([1, 2, 3, 4, 5]);
   });
 
+  it('are the same when an old site numbers them anew, since they were read', () => {
+    const shown = [message(1, other, { read: 1 }), message(7, other, { read: 0, timecreated: 2000 })];
+    const [first, second] = mergeMessages(shown, [{ ...shown[1], id: 2, read: 1 }, shown[0]], me);
+    expect([first.id, second.id, second.key]).toEqual([1, 2, '7']);
+    expect(mergeMessages(shown, [{ ...shown[1], id: 2, read: 1 }, shown[0]], me)).toHaveLength(2);
+  });
+
   it.each([
     [
       'counted by the site',

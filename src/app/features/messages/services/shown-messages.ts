@@ -55,7 +55,9 @@ export function mergeMessages(
   const [first, last] = [Math.min(...times), Math.max(...times)];
   const kept: AddonMessagesShownMessage[] = [];
   for (const message of shown) {
-    const newer = isOnSite(message) ? arrived.get(message.id) : findSent(message, arrived, shown, me);
+    const newer = isOnSite(message)
+      ? (arrived.get(message.id) ?? findRenumbered(message, arrived))
+      : findSent(message, arrived, shown, me);
     if (newer) {
       arrived.delete(newer.id);
       kept.push(isSame(message, newer) ? message : { ...newer, key: message.key });
@@ -124,6 +126,18 @@ function findSent(
     .filter(({ id, useridfrom }) => useridfrom === me && id > (message.after ?? 0) && !known.has(id))
     .sort((a, b) => a.id - b.id)
     .find(({ text }) => wordsOf(text) === words);
+}
+
+/** On sites without conversations a message gets another number when it is read. */
+function findRenumbered(
+  { read, useridfrom, timecreated, text }: AddonMessagesShownMessage,
+  arrived: ReadonlyMap<number, AddonMessagesMessage>,
+): AddonMessagesMessage | undefined {
+  return read === 0
+    ? [...arrived.values()].find(
+        (one) => one.read && one.useridfrom === useridfrom && one.timecreated === timecreated && one.text === text,
+      )
+    : undefined;
 }
 
 function isSame(shown: AddonMessagesShownMessage, { id, text, timecreated, read }: AddonMessagesMessage): boolean {

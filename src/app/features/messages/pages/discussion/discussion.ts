@@ -476,7 +476,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     return page.messages;
   }
 
-  /** Reads the newest page and shows it. Gives what others have written since the last time. */
+  /** Reads the newest page and shows it. Gives what others have written since the last time, the newest last. */
   private async readNewest(options: CoreReadOptions): Promise<AddonMessagesMessage[]> {
     const couldLoadMore = this.canLoadMore();
     const messages = await this.getConversationMessages(1, 0, options);
@@ -485,10 +485,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (shown.length && this.canLoadMore() && !messages.some(({ id }) => known.has(id))) {
       // So much has been written that some of it lies between the two: one comes to the older ones again by scrolling.
       this.messages.update((all) => all.filter((message) => !isOnSite(message)));
-      this.take(messages);
-      return messages.filter(({ useridfrom, pending }) => useridfrom !== this.currentUserId && !pending);
-    }
-    if (shown.length > AddonMessagesProvider.LIMIT_MESSAGES) {
+    } else if (shown.length > AddonMessagesProvider.LIMIT_MESSAGES) {
       // What older pages said still holds.
       this.canLoadMore.set(couldLoadMore);
     }
@@ -516,15 +513,20 @@ export class AddonMessagesDiscussionPage implements OnInit {
   /** Shows what was read. Gives what others have written since. */
   private take(messages: readonly AddonMessagesMessage[]): AddonMessagesMessage[] {
     const shown = this.messages();
-    const known = new Set(shown.map(({ id }) => id));
     const fromSite = messages.filter(({ id, pending }) => !pending && !this.deleted.has(id));
     const merged = mergeMessages(shown, fromSite, this.currentUserId);
     const pending = messages.filter((message): message is AddonMessagesShownMessage => !!message.pending);
     this.messages.set(pending.length ? withPending(merged, pending) : merged);
 
+    this.hasUnread ||= fromSite.some(({ useridfrom, read }) => useridfrom !== this.currentUserId && read === 0);
+    const known = new Set(shown.map(({ key }) => key));
     const last = shown.findLast(isOnSite)?.timecreated ?? 0;
-    return fromSite.filter(
-      ({ id, useridfrom, timecreated }) => !known.has(id) && useridfrom !== this.currentUserId && timecreated >= last,
+    return merged.filter(
+      (message) =>
+        isOnSite(message) &&
+        !known.has(message.key) &&
+        message.useridfrom !== this.currentUserId &&
+        message.timecreated >= last,
     );
   }
 
@@ -587,6 +589,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
   }
 
   private async fetchMessages(): Promise<void> {
+    if (!this.loaded()) {
+      return;
+    }
     if (this.failure()) {
       await this.readFromSite();
       this.setUnreadLabelPosition();
@@ -641,7 +646,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     if (!this.place()?.isAtEnd()) {
       this.setNewMessagesBadge(this.newMessages() + arrived.length);
     }
-    const [message] = arrived;
+    const message = arrived[arrived.length - 1];
     this.announced.set(toPlainText(message.text));
     const news: AddonMessagesNewMessageData = { ...this.where(), message };
     CoreEvents.trigger(AddonMessagesProvider.NEW_MESSAGE_EVENT, news, this.siteId);
@@ -659,6 +664,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
   /** Only what somebody has seen is read: that is what the numbers elsewhere count. */
   private async markAsRead(): Promise<void> {
     if (!this.hasUnread || !this.isVisible || document.hidden || !this.place()?.isAtEnd()) {
+      return;
+    }
+    if (!this.unreadMessageFrom()) {
+      // Where the unread ones begin can't be told any more once they are read.
       return;
     }
     this.hasUnread = false;
