@@ -89,7 +89,7 @@ export const QUESTIONS = {
   report: {
     type: 'essay',
     mark: 5,
-    format: 'editor',
+    format: 'editorfilepicker',
     attachments: 2,
     fileTypes: '.pdf,.png,.txt',
     text: '<p>Describe one hour at the tide pool. You may attach your notes.</p>',

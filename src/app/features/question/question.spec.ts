@@ -114,7 +114,7 @@ describe('a question', () => {
       Object.assign(expected, answers, { [`${question.prefix}:sequencecheck`]: '2' });
     }
     await show(...all.map(({ question }) => recordAlone(question)));
-    const given = Object.entries(read()).filter(([name]) => !name.endsWith('_attachments'));
+    const given = Object.entries(read()).filter(([name]) => !/_attachments$|:itemid$/.test(name));
     expect(Object.fromEntries(given)).toEqual(expected);
   });
 
@@ -387,7 +387,7 @@ describe('a question', () => {
     it('adds them to the draft area that came with it', async () => {
       const draftId = await CoreFileUploader.instance.uploadFiles([await pick('first.txt')]);
       const record: CoreQuestionRecord = recordAlone(askAlone(QUESTIONS.report));
-      record.html = record.html!.replace('value="5"', `value="${draftId}"`);
+      record.html = record.html!.replaceAll('value="5"', `value="${draftId}"`);
       await show(record);
       await attach(record, 'second.txt');
       const answers = await CoreQuestionHelper.instance.prepareAnswers([record], read(), false, 'mod_quiz', 1);

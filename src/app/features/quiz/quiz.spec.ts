@@ -144,6 +144,22 @@ describe('a quiz', () => {
       expect(await htmlOnSite(2)).toContain('value="moon"');
     });
 
+    it('keeps the pictures in a text that was changed on the device, though the site has emptied their old place', async () => {
+      await begin();
+      const text = `<img src="${demo.url}/draftfile.php/3/user/draft/1/crab.png"> Two crabs.`;
+      const own = fields(13, { ':sequencecheck': 1, answer: text, answerformat: 1, 'answer:itemid': 1 });
+      await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, own);
+      expect((await AddonModQuizSync.instance.sync(quiz.id)).warnings).toEqual([]);
+
+      const calls = (await demo.requests()).flatMap(({ functions }) => functions);
+      const { data } = calls.findLast(({ name }) => name === 'mod_quiz_process_attempt')!.args as {
+        data: Record<string, { name: string; value: string }>;
+      };
+      const valueOf = (field: string) => Object.values(data).find(({ name }) => name.endsWith(field))?.value;
+      expect(valueOf('_answer')).toContain('"@@PLUGINFILE@@/crab.png"');
+      expect(Number(valueOf(':itemid'))).toBeGreaterThan(1);
+    });
+
     it('says so when they come too late', async () => {
       await begin();
       await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, MOON());

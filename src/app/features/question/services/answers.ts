@@ -26,6 +26,14 @@ export function withPlaceholders(answers: CoreQuestionAnswers): CoreQuestionAnsw
   return Object.fromEntries(texts) as CoreQuestionAnswers;
 }
 
+/** Sites empty draft areas of some days ago. What the answers had in them lies in those that came with the question now. */
+export function withDraftsOf(saved: CoreQuestionAnswers, answers: CoreQuestionAnswers): CoreQuestionAnswers {
+  const drafts = Object.keys(answers).filter(
+    (name) => name.endsWith(':itemid') || (name.endsWith('_attachments') && !answers[name]),
+  );
+  return { ...answers, ...Object.fromEntries(drafts.map((name) => [name, saved[name] ?? answers[name]])) };
+}
+
 /** Sites have two forms: ".../draftfile.php/5/user/draft/77/name", and the same as an encoded "?file=". */
 function addressesIn(draft: string): RegExp {
   const slash = '(?:/|%2F)';

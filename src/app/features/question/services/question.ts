@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { makeSingleton } from '@/singletons/singleton';
-import { fillIn, withPlaceholders } from './answers';
+import { fillIn, withDraftsOf, withPlaceholders } from './answers';
 import { answersIn, contentOf, sequenceCheckOf, textOf } from './content';
 import type { CoreQuestionAnswers, CoreQuestionRecord, CoreQuestionSequenceChecks } from './records';
 
@@ -64,9 +64,13 @@ export class CoreQuestionProvider {
     return [textOf(content), ...fields].join(' ').replace(/\s+/g, ' ').trim();
   }
 
-  /** The answers as they go to the site. Those on the device stay as they are shown. */
-  getAnswersForSite(answers: CoreQuestionAnswers): CoreQuestionAnswers {
-    return withPlaceholders(answers);
+  /**
+   * The answers as they go to the site. Those on the device stay as they are shown.
+   *
+   * @param saved What the site has of them now, where they may be some days old.
+   */
+  getAnswersForSite(answers: CoreQuestionAnswers, saved: CoreQuestionAnswers = {}): CoreQuestionAnswers {
+    return withDraftsOf(saved, withPlaceholders(answers));
   }
 
   /** The questions with answers of the device in place of those that the site knows. Sequence checks stay. */

@@ -225,7 +225,7 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
     const lost: CoreQuestionAnswers = {};
     for (const question of questions) {
       const prefix = `q${attempt.uniqueid}:${question.slot}_`;
-      const own = Object.fromEntries(Object.entries(kept).filter(([name]) => name.startsWith(prefix)));
+      let own = Object.fromEntries(Object.entries(kept).filter(([name]) => name.startsWith(prefix)));
       const checkName = `${prefix}:sequencecheck`;
       const check = String(question.sequencecheck);
       if (!Object.keys(own).length) {
@@ -239,11 +239,9 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
         // An answer may have arrived although the site's reply didn't: then nothing is lost.
         Object.assign(lost, !fits && !holds(saved, own) && own);
       }
-      const withoutFiles = Object.keys(own).find((name) => name.endsWith('_attachments') && !own[name]);
-      if (fits && withoutFiles) {
-        // Those that the site has stay.
+      if (fits && Object.keys(own).some((name) => /:itemid$|_attachments$/.test(name))) {
         const saved = await this.readSavedAnswers(question, attempt, preflightData, siteId);
-        own[withoutFiles] = saved[withoutFiles] ?? '';
+        own = CoreQuestion.instance.getAnswersForSite(own, saved);
       }
       if (fits) {
         Object.assign(answers, own, { [checkName]: check });
