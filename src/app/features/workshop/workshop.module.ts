@@ -1,11 +1,12 @@
 import { NgModule, inject } from '@angular/core';
+import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { moduleSplitRoute } from '@/core/courses/frame/module-route';
 import { CoreCourseModuleDelegate } from '@/core/courses/services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreMainMenuRoutingModule } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreCronDelegate } from '@/services/cron';
 import { CoreNavigatorProvider } from '@/services/navigator';
-import { indexScreen, workshopDownload, workshopRow, workshopSync } from './handlers/handlers';
+import { indexScreen, workLinks, workshopDownload, workshopRow, workshopSync } from './handlers/handlers';
 
 const EDITOR = 'workshop/:cmId/edit';
 const SUBMISSION = 'workshop/:cmId/submission/:submissionId';
@@ -42,6 +43,7 @@ export class AddonModWorkshopModule {
     });
     inject(CoreCourseModuleDelegate).registerHandler(workshopRow);
     inject(CoreCourseModulePrefetchDelegate).registerHandler(workshopDownload);
+    inject(CoreContentLinksDelegate).registerHandler(workLinks);
     inject(CoreCronDelegate).register(workshopSync);
   }
 }

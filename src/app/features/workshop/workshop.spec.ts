@@ -1,3 +1,4 @@
+import { CoreContentLinks } from '@/core/content-links/services/delegate';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import type { DeviceFileEntry } from '@/device/file';
@@ -20,6 +21,7 @@ import { prepareToWrite, readAssessmentView, readIndexView, readSubmissionView }
 import { AddonModWorkshopModule } from './workshop.module';
 
 const COURSE = 20;
+const MAYA = 3;
 const REPORTS = 2180;
 const STORY = 2181;
 const KNOT = 2182;
@@ -95,6 +97,19 @@ describe('a workshop', () => {
       expect((await index(onSite)).submission).toMatchObject({ content: '<p>We waited for hours.</p>' });
     });
 
+    it('over one from another device only when its author has read that', async () => {
+      await open(STORY);
+      await handIn('Fog', '<p>We waited.</p>');
+      const [phone, tablet] = [await readEditedSubmission(workshop), await readEditedSubmission(workshop)];
+      await tablet.save('Fog', '<p>We waited for hours.</p>', undefined, undefined);
+      const save = () => phone.save('Fog', '<p>We sang.</p>', undefined, undefined);
+      await expect(save()).rejects.toThrow('changed on the site');
+      expect(phone.other()).toEqual(['<p>Fog</p>', '<p>We waited for hours.</p>']);
+      expect((await index()).submission).toMatchObject({ content: '<p>We waited for hours.</p>' });
+      expect(await save()).toBe(true);
+      expect((await index()).submission).toMatchObject({ content: '<p>We sang.</p>' });
+    });
+
     it('not after its phase has ended, and its author can still read it', async () => {
       await open(STORY);
       await index();
@@ -168,9 +183,12 @@ describe('a workshop', () => {
         Object.assign(editor.answers[n], answer, level);
       });
       editor.feedback.setValue('<p>Kind words.</p>');
+      const picked = cmId === REPORTS ? [await CoreFile.instance.writeFile('tmp/picked/map.txt', 'Here')] : [];
+      editor.files.push(...picked);
       expect(editor.check()).toBe(true);
       expect(await editor.save(false, undefined)).toBe(true);
       expect((await read()).answers).toEqual(editor.answers);
+      expect((await read()).files).toHaveLength(picked.length);
       expect((await index(onSite)).assessments[0].grade).toMatch(/^\d+\.\d$/);
     });
 
@@ -281,9 +299,33 @@ describe('a workshop', () => {
       expect(await forms[0].save(workshop, assessment.id, undefined)).toBe(true);
       forms[1].group.patchValue({ text: 'Well judged.' });
       await expect(forms[1].save(workshop, assessment.id, undefined)).rejects.toThrow('changed on the site');
+      expect(forms[1].version().other().join('')).toContain('<p>12.0</p>');
       const view = await readAssessmentView(COURSE, WAVE, assessment.id, onSite);
       expect(view.assessment).toMatchObject({ weight: 3, gradinggradeover: '12.0' });
     });
+  });
+
+  it.each([
+    { username: 'student', page: 'AddonModWorkshopSubmissionPage' },
+    { username: 'teacher', page: 'AddonModWorkshopAssessmentPage' },
+  ])('is opened by links to what was handed in and found, for the $username', async ({ username, page }) => {
+    await open(LETTERS, username);
+    const submissions = await AddonModWorkshop.instance.getSubmissions(workshop);
+    const { id: submissionId } = submissions.find(({ title }) => title === 'お母さんへ')!;
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+    const given = await AddonModWorkshop.instance.getReviewerAssessments(workshop, MAYA, options);
+    const { id: assessmentId } = given.find(({ submissionid }) => submissionid === submissionId)!;
+    const opened: unknown[] = [];
+    const push = async (name: string, params?: object): Promise<void> => void opened.push({ name, ...params });
+    for (const path of [`submission.php?cmid=${LETTERS}&id=${submissionId}`, `assessment.php?asid=${assessmentId}`]) {
+      const [{ action }] = await CoreContentLinks.instance.getActionsFor(`${demo.url}/mod/workshop/${path}`);
+      await action(undefined, { push });
+    }
+    const place = { cmId: LETTERS, courseId: COURSE, submissionId };
+    expect(opened).toEqual([
+      { name: 'AddonModWorkshopSubmissionPage', ...place },
+      { name: page, ...place, assessmentId },
+    ]);
   });
 
   it('tells its author at the end what the work is worth, and why', async () => {

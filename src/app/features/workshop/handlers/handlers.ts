@@ -1,3 +1,4 @@
+import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
 import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
 import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
 import { outboxJob } from '@/services/sync/job';
@@ -24,6 +25,22 @@ export const workshopDownload: CoreCourseModulePrefetchHandler = {
   updates: ['configuration', 'introfiles', 'submissions', 'assessments'],
   download: async (module, courseId, options) =>
     (await import('../services/workshop-download')).downloadWorkshop(module, courseId, options),
+};
+
+/** Addresses of what was handed in, and of what somebody found. */
+export const workLinks: CoreContentLinksHandler = {
+  name: 'AddonModWorkshopWork',
+  handles: (url) => /\/mod\/workshop\/(submission|assessment)\.php/.test(url),
+  isEnabled: (_siteId, url, { cmid, asid }) => Number(url.includes('/submission.php') ? cmid : asid) > 0,
+  getActions: (_siteIds, _url, query) => [
+    {
+      action: async (siteId, pages) => {
+        const { findTarget } = await import('../services/links');
+        const { name, params } = await findTarget(query, siteId);
+        await pages.push(name, params);
+      },
+    },
+  ],
 };
 
 /** Sends what was written and judged without a network. */

@@ -1,4 +1,4 @@
-import { signal } from '@angular/core';
+import { WritableSignal, signal } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -7,10 +7,11 @@ import { replacePluginfileUrls, restorePluginfileUrls } from '@/services/utils/t
 import { Translate } from '@/singletons/platform';
 import { commentToHtml, commentToText, describeAnswers, readAnswers, writeAnswers } from './assessment-form';
 import type { AddonWorkshopAssessmentStrategyHandler } from './strategy-delegate';
+import { AddonModWorkshopVersion } from './version';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
-import { markAssessment, markAssessmentOnSite, markOfChange } from './workshop-marks';
-import { AddonModWorkshopOffline } from './workshop-offline';
+import { markAssessmentOnSite } from './workshop-marks';
+import { AddonModWorkshopAssessmentChange, AddonModWorkshopOffline } from './workshop-offline';
 import type {
   AddonModWorkshopAnswer,
   AddonModWorkshopAssessment,
@@ -28,6 +29,7 @@ export class AddonModWorkshopAssessmentEditor {
   /** What is wrong, by "grade_0" and the like. */
   readonly errors = signal<Readonly<Record<string, string>>>({});
 
+  private readonly given: WritableSignal<AddonModWorkshopAnswer[]>;
   private original = '';
   private readonly originalFiles: readonly CoreFileUploaderFile[];
 
@@ -35,14 +37,13 @@ export class AddonModWorkshopAssessmentEditor {
     private readonly workshop: AddonModWorkshopWorkshop,
     private readonly handler: AddonWorkshopAssessmentStrategyHandler | undefined,
     readonly assessment: AddonModWorkshopAssessment & { form: AddonModWorkshopForm },
-    readonly answers: AddonModWorkshopAnswer[],
+    answers: AddonModWorkshopAnswer[],
     /** The user changes it in place. */
     readonly files: CoreFileUploaderFile[],
     private readonly keptFiles: readonly string[],
-    private readonly basedOn: string,
-    /** What was on its way to the site then, or has been saved since. */
-    private sentBefore: readonly string[],
+    readonly version: AddonModWorkshopVersion,
   ) {
+    this.given = signal(answers);
     this.originalFiles = [...files];
     this.feedback.setValue(assessment.feedbackauthor ?? '');
     this.weight.set(Number(assessment.weight));
@@ -90,10 +91,29 @@ export class AddonModWorkshopAssessmentEditor {
       edit ? written.map((answer) => prepareAnswer(answer, handler?.parts)) : written,
       [...files],
       await markFiles(assessment.feedbackattachmentfiles),
-      // Until the user was told of a change on the site, the own version stands on what was there before.
-      waiting && waiting.refusal === undefined ? waiting.data.basedOn : onSite,
-      waiting ? [await markOfChange(waiting)] : [],
+      await AddonModWorkshopVersion.read(onSite, waiting),
     );
+  }
+
+  /** By question. What the user enters goes straight into these records. */
+  get answers(): AddonModWorkshopAnswer[] {
+    return this.given();
+  }
+
+  /** The site has it already, or it waits on the device. */
+  get isAssessed(): boolean {
+    return AddonModWorkshopHelper.instance.showGrade(this.assessment.grade) || !!this.assessment.offline;
+  }
+
+  /** All but the feedback, for a draft. */
+  answersAsText(): string {
+    return JSON.stringify([this.answers, this.weight()]);
+  }
+
+  writeAnswers(text: string): void {
+    const [answers, weight] = JSON.parse(text) as [AddonModWorkshopAnswer[], number];
+    this.given.set(answers);
+    this.weight.set(weight);
   }
 
   hasChanges(): boolean {
@@ -129,14 +149,12 @@ export class AddonModWorkshopAssessmentEditor {
       : undefined;
     const hasOtherFiles = CoreFileUploader.instance.areFileListDifferent(this.files, this.originalFiles);
     try {
-      const isSent = await AddonModWorkshop.instance.save(
+      const isSent = await this.version.save<AddonModWorkshopAssessmentChange>(
         id,
         {
           kind: 'assessment',
           courseId: course,
           cmId: coursemodule,
-          basedOn: this.basedOn,
-          sentBefore: [...this.sentBefore],
           assessmentId: this.assessment.id,
           answers: writeAnswers(answers),
           feedback,
@@ -149,8 +167,6 @@ export class AddonModWorkshopAssessmentEditor {
           block,
         },
       );
-      const saved = markAssessment(writeAnswers(answers), feedback, await markFiles(this.files));
-      this.sentBefore = [...this.sentBefore, saved];
       this.markSaved();
       return isSent;
     } catch (error) {
@@ -183,7 +199,7 @@ export class AddonModWorkshopAssessmentEditor {
   }
 
   private state(): string {
-    return JSON.stringify([this.answers, this.feedback.value, this.weight()]);
+    return JSON.stringify([this.answersAsText(), this.feedback.value]);
   }
 }
 

@@ -4,7 +4,8 @@ import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strat
 import { CoreTextUtils } from '@/singletons/companions';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
-import { markEvaluation, markOfChange } from './workshop-marks';
+import { AddonModWorkshopVersion } from './version';
+import { markEvaluation } from './workshop-marks';
 import { AddonModWorkshopOffline } from './workshop-offline';
 import type { AddonModWorkshopGradeChoice, AddonModWorkshopWorkshop } from './workshop-records';
 import { readAssessment, readSubmission } from './workshop-ws';
@@ -33,25 +34,23 @@ export class AddonModWorkshopEvaluationForm {
   /** There is something to edit. */
   readonly loaded = signal(false);
 
-  private original: Evaluation = this.group.getRawValue();
   /** What the teacher has seen on the site. */
-  private basedOn = '';
-  /** What was on its way to the site then, or has been saved since. */
-  private sentBefore: string[] = [];
+  readonly version = signal(new AddonModWorkshopVersion());
 
-  constructor(private readonly kind: 'submission' | 'assessment') {}
+  private original: Evaluation = this.group.getRawValue();
+
+  constructor(readonly kind: 'submission' | 'assessment') {}
 
   /** Reads what stands there now. What the teacher has typed meanwhile stays. */
   async load(workshop: AddonModWorkshopWorkshop, id: number, given: CoreReadOptions = {}): Promise<void> {
     const options = { readingStrategy: ReadingStrategy.PreferNetwork, ...given, cmId: workshop.coursemodule };
-    const { evaluation, basedOn, sentBefore = [] } = await this.read(workshop, id, { ...options, filter: false });
+    const { evaluation, version } = await this.read(workshop, id, { ...options, filter: false });
     if (!this.hasChanges()) {
       const choices = AddonModWorkshopHelper.instance.getGradeChoices(this.mostOf(workshop), evaluation.grade);
       this.evaluationGrades.set(choices);
       this.original = evaluation;
       this.group.setValue(evaluation);
-      this.basedOn = basedOn;
-      this.sentBefore = sentBefore;
+      this.version.set(version);
     }
     this.loaded.set(true);
   }
@@ -72,15 +71,11 @@ export class AddonModWorkshopEvaluationForm {
     const { id: workshopId, course, coursemodule: cmId } = workshop;
     const feedback = CoreTextUtils.instance.formatHtmlLines(text);
     const points = grade >= 0 ? String(grade) : '';
-    const { basedOn, sentBefore } = this;
-    const seen = { cmId, basedOn, sentBefore, maxGrade: this.mostOf(workshop), block };
+    const more = { cmId, maxGrade: this.mostOf(workshop), version: this.version(), block };
     const isSent = await (this.kind === 'submission'
-      ? AddonModWorkshop.instance.evaluateSubmission(workshopId, id, course, feedback, published, points, seen)
-      : AddonModWorkshop.instance.evaluateAssessment(workshopId, id, course, feedback, Number(weight), points, seen));
+      ? AddonModWorkshop.instance.evaluateSubmission(workshopId, id, course, feedback, published, points, more)
+      : AddonModWorkshop.instance.evaluateAssessment(workshopId, id, course, feedback, Number(weight), points, more));
     this.original = { grade, text, published, weight: Number(weight) };
-    const percent = grade >= 0 ? (100 * grade) / seen.maxGrade : null;
-    const saved = markEvaluation(feedback, percent, this.kind === 'submission' ? published : Number(weight));
-    this.sentBefore = [...sentBefore, saved];
     return isSent;
   }
 
@@ -92,28 +87,28 @@ export class AddonModWorkshopEvaluationForm {
     workshop: AddonModWorkshopWorkshop,
     id: number,
     options: Parameters<typeof readSubmission>[1],
-  ): Promise<{ evaluation: Evaluation; basedOn: string; sentBefore?: string[] }> {
+  ): Promise<{ evaluation: Evaluation; version: AddonModWorkshopVersion }> {
     const find = AddonModWorkshopOffline.instance.find.bind(AddonModWorkshopOffline.instance);
-    const onSite = await (this.kind === 'submission'
+    const { evaluation, mark } = await (this.kind === 'submission'
       ? this.readOfSubmission(workshop, id, options)
       : this.readOfAssessment(workshop, id, options));
     const pending =
       this.kind === 'submission'
         ? await find(workshop.id, 'submission-evaluation', id)
         : await find(workshop.id, 'assessment-evaluation', id);
+    const version = await AddonModWorkshopVersion.read(mark, pending);
     if (!pending) {
-      return onSite;
+      return { evaluation, version };
     }
     const { grade, feedback, ...others } = pending.data;
     return {
       evaluation: {
-        ...onSite.evaluation,
+        ...evaluation,
         grade: grade === '' ? NO_OVERRIDE : Number(grade),
         text: feedback,
         ...('published' in others ? { published: others.published } : { weight: others.weight }),
       },
-      basedOn: pending.refusal === undefined ? others.basedOn : onSite.basedOn,
-      sentBefore: [await markOfChange(pending)],
+      version,
     };
   }
 
@@ -121,7 +116,7 @@ export class AddonModWorkshopEvaluationForm {
     workshop: AddonModWorkshopWorkshop,
     id: number,
     options: Parameters<typeof readSubmission>[1],
-  ): Promise<{ evaluation: Evaluation; basedOn: string }> {
+  ): Promise<{ evaluation: Evaluation; mark: string }> {
     const { feedbackauthor, gradeover, published } = await readSubmission(id, options);
     return {
       evaluation: {
@@ -130,7 +125,7 @@ export class AddonModWorkshopEvaluationForm {
         published: !!published,
         weight: 1,
       },
-      basedOn: markEvaluation(feedbackauthor, gradeover, !!published),
+      mark: markEvaluation(feedbackauthor, gradeover, !!published),
     };
   }
 
@@ -138,7 +133,7 @@ export class AddonModWorkshopEvaluationForm {
     workshop: AddonModWorkshopWorkshop,
     id: number,
     options: Parameters<typeof readAssessment>[1],
-  ): Promise<{ evaluation: Evaluation; basedOn: string }> {
+  ): Promise<{ evaluation: Evaluation; mark: string }> {
     const { feedbackreviewer, gradinggradeover, weight } = await readAssessment(id, options);
     return {
       evaluation: {
@@ -147,7 +142,7 @@ export class AddonModWorkshopEvaluationForm {
         published: false,
         weight: Number(weight),
       },
-      basedOn: markEvaluation(feedbackreviewer, gradinggradeover, weight),
+      mark: markEvaluation(feedbackreviewer, gradinggradeover, weight),
     };
   }
 }

@@ -1,12 +1,15 @@
+import type { Signal } from '@angular/core';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { markFiles } from '@/services/sync/content-marks';
 import { replacePluginfileUrls, restorePluginfileUrls } from '@/services/utils/text/plugin-files';
 import { CoreTextUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
+import { describeSubmission } from './descriptions';
+import { AddonModWorkshopVersion } from './version';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
 import { NOTHING, findOwnSubmission, markSubmissionOnSite } from './workshop-marks';
-import { AddonModWorkshopOffline } from './workshop-offline';
+import { AddonModWorkshopOffline, AddonModWorkshopSubmissionChange } from './workshop-offline';
 import type { AddonModWorkshopWorkshop } from './workshop-records';
 
 const REQUIRED = 2;
@@ -14,6 +17,8 @@ const REQUIRED = 2;
 /** The user's own submission, to be written. */
 export interface AddonModWorkshopEditedSubmission {
   workshop: AddonModWorkshopWorkshop;
+  /** See `AddonModWorkshopVersion`. */
+  other: Signal<readonly string[]>;
   /** Plain text. */
   title: string;
   content: string;
@@ -43,14 +48,13 @@ export async function readEditedSubmission(
   const onSite = await findOwnSubmission(workshopId, options);
   const pending = await AddonModWorkshopOffline.instance.find(workshopId, 'submission');
   const keptFiles = await markFiles(onSite?.attachmentfiles ?? []);
-  const seen = onSite ? await markSubmissionOnSite(onSite) : NOTHING;
-  // Until the user was told of a change on the site, the own text stands on what was there before.
-  const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : seen;
+  const version = await AddonModWorkshopVersion.read(onSite ? await markSubmissionOnSite(onSite) : NOTHING, pending);
   const files = pending?.filesId
     ? await AddonModWorkshopOffline.instance.getFiles(pending)
     : (onSite?.attachmentfiles ?? []);
   return {
     workshop,
+    other: version.other,
     title: pending?.data.title ?? CoreTextUtils.instance.decodeHTMLEntities(onSite?.title ?? ''),
     content: pending
       ? replacePluginfileUrls(pending.data.content ?? '', onSite?.contentfiles)
@@ -64,10 +68,10 @@ export async function readEditedSubmission(
       const text = content === null ? null : restorePluginfileUrls(content, onSite?.contentfiles);
       // Who goes on writing doesn't want it to be deleted any more.
       await AddonModWorkshop.instance.undoDeleteSubmission(workshop, onSite?.id ?? 0);
-      return AddonModWorkshop.instance.save(
+      return version.save<AddonModWorkshopSubmissionChange>(
         workshopId,
-        { kind: 'submission', courseId, cmId, basedOn, title, content: text, keptFiles },
-        { written: [`<p>${escapeHTML(title)}</p>`, content ?? ''], files: changedFiles, block },
+        { kind: 'submission', courseId, cmId, title, content: text, keptFiles },
+        { written: describeSubmission(escapeHTML(title), content), files: changedFiles, block },
       );
     },
   };

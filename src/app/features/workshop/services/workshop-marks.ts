@@ -4,10 +4,11 @@ import { markFiles, wordsOf } from '@/services/sync/content-marks';
 import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { readAnswers, writeAnswers } from './assessment-form';
-import { AddonModWorkshopOffline, AddonModWorkshopPending } from './workshop-offline';
+import { AddonModWorkshopChange, AddonModWorkshopOffline, AddonModWorkshopPending } from './workshop-offline';
 import type { AddonModWorkshopSubmission } from './workshop-records';
 import {
   AddonModWorkshopReadOptions,
+  WSAssessment,
   WSForm,
   WSSubmission,
   readAssessment,
@@ -67,11 +68,12 @@ export async function markAssessmentOnSite(
 export interface AddonModWorkshopPlace {
   mark: string;
   submission?: WSSubmission;
+  assessment?: WSAssessment;
   form?: WSForm;
 }
 
 export async function readPlace(
-  { item, data }: AddonModWorkshopPending,
+  { item, data }: Pick<AddonModWorkshopPending, 'item' | 'data'>,
   siteId: string,
 ): Promise<AddonModWorkshopPlace> {
   const options = { cmId: data.cmId, filter: false, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
@@ -80,19 +82,24 @@ export async function readPlace(
       const assessment = await readAssessment(data.assessmentId, options);
       if (data.kind === 'assessment-evaluation') {
         const { feedbackreviewer, gradinggradeover, weight } = assessment;
-        return { mark: markEvaluation(feedbackreviewer, gradinggradeover, weight) };
+        return { mark: markEvaluation(feedbackreviewer, gradinggradeover, weight), assessment };
       }
       const form = await readForm(data.assessmentId, options);
-      return { mark: await markAssessmentOnSite(form, assessment), form };
+      return { mark: await markAssessmentOnSite(form, assessment), assessment, form };
     }
     const submission =
       'submissionId' in data && data.submissionId
         ? await readSubmission(data.submissionId, options)
         : await findOwnSubmission(Number(item), options);
-    if (data.kind === 'submission-evaluation') {
-      return { mark: markEvaluation(submission?.feedbackauthor, submission?.gradeover, !!submission?.published) };
+    if (!submission) {
+      return { mark: NOTHING };
     }
-    return { mark: submission ? await markSubmissionOnSite(submission) : NOTHING, submission };
+    const { feedbackauthor, gradeover, published } = submission;
+    const mark =
+      data.kind === 'submission-evaluation'
+        ? markEvaluation(feedbackauthor, gradeover, !!published)
+        : await markSubmissionOnSite(submission);
+    return { mark, submission };
   } catch (error) {
     if (isGone(error)) {
       return { mark: NOTHING };
@@ -103,11 +110,18 @@ export async function readPlace(
 
 /** What the site will have when a change has arrived. */
 export async function markOfChange(pending: AddonModWorkshopPending, siteId?: string): Promise<string> {
-  const { data } = pending;
+  const files = pending.filesId ? await AddonModWorkshopOffline.instance.getFiles(pending, siteId) : undefined;
+  return markOfData(pending.data, files);
+}
+
+/** @param files Those of the form, when they are others than on the site. */
+export async function markOfData(
+  data: AddonModWorkshopChange,
+  files: readonly CoreFileUploaderFile[] | undefined,
+): Promise<string> {
   const percentOf = (grade: string, most: number): number | null =>
     grade === '' ? null : (100 * Number(grade)) / most;
-  const filesOf = async (kept: readonly string[]): Promise<readonly string[]> =>
-    pending.filesId ? markFiles(await AddonModWorkshopOffline.instance.getFiles(pending, siteId)) : kept;
+  const filesOf = async (kept: readonly string[]): Promise<readonly string[]> => (files ? markFiles(files) : kept);
   switch (data.kind) {
     case 'submission':
       return markSubmission(data.title, data.content, await filesOf(data.keptFiles));

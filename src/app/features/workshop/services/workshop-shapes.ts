@@ -17,7 +17,8 @@ export function showPoints(points: Percent, { gradedecimals = 0 }: AddonModWorks
   return points === null || points === undefined ? undefined : formatFloat(points.toFixed(Number(gradedecimals)));
 }
 
-function pointsOf(percent: Percent, most: number, workshop: AddonModWorkshopWorkshop): AddonModWorkshopGrade {
+/** The points of a grade that the site has in percent. */
+export function pointsOf(percent: Percent, most: number, workshop: AddonModWorkshopWorkshop): AddonModWorkshopGrade {
   return showPoints(typeof percent === 'number' ? (percent * most) / 100 : undefined, workshop);
 }
 

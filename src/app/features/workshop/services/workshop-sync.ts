@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { CoreUnsendableError } from '@/services/sync/outbox';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { frameAnswers } from './assessment-form';
@@ -12,7 +13,12 @@ import {
   AddonModWorkshopSubmissionChange,
   WORKSHOP_OUTBOX,
 } from './workshop-offline';
-import { AddonModWorkshopRefusedError, WORKSHOP_COMPONENT, writeWorkshop } from './workshop-ws';
+import {
+  AddonModWorkshopRefusedError,
+  WORKSHOP_COMPONENT,
+  invalidateWorkshopAnswers,
+  writeWorkshop,
+} from './workshop-ws';
 
 const HTML = 1;
 
@@ -55,7 +61,9 @@ export class AddonModWorkshopSyncProvider extends CoreActivityOutboxSync<AddonMo
       return;
     }
     if (place.mark !== data.basedOn && !data.sentBefore?.includes(place.mark)) {
-      const isGone = data.kind === 'submission' && place.mark === NOTHING;
+      const isGone = !place.submission && !place.assessment;
+      // The user is about to look at what stands there now.
+      await ignoreErrors(invalidateWorkshopAnswers(data.cmId, siteId));
       throw new CoreUnsendableError(
         Translate.instance.instant(isGone ? 'core.goneonsite' : 'addon.mod_workshop.changedonsite'),
       );

@@ -193,7 +193,7 @@ export async function readSubmissionView(
   const [access, pending, onSite, row] = await Promise.all([
     AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, options),
     AddonModWorkshopOffline.instance.getAll(workshop.id),
-    readOneSubmission(workshop, submissionId, options),
+    readOneSubmission(workshop, submissionId, newestWhileEvaluated(workshop, options)),
     report &&
       ignoreErrors(
         AddonModWorkshop.instance
@@ -327,7 +327,7 @@ export async function readAssessmentView(
   const [access, pending, onSite] = await Promise.all([
     AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, options),
     AddonModWorkshopOffline.instance.getAll(workshop.id),
-    AddonModWorkshop.instance.getAssessment(workshop, assessmentId, options),
+    AddonModWorkshop.instance.getAssessment(workshop, assessmentId, newestWhileEvaluated(workshop, options)),
   ]);
   const helper = AddonModWorkshopHelper.instance;
   const [assessment] = await helper.addReviewers(
@@ -347,6 +347,11 @@ export async function readAssessmentView(
 /** Between the assessments and the end the teachers decide. */
 export function isEvaluated({ phase }: AddonModWorkshopWorkshop): boolean {
   return phase > PHASE_ASSESSMENT && phase < PHASE_CLOSED;
+}
+
+/** Several teachers may decide at the same time: nobody should start from what another one has just changed. */
+function newestWhileEvaluated(workshop: AddonModWorkshopWorkshop, options: CoreReadOptions): CoreReadOptions {
+  return isEvaluated(workshop) ? { readingStrategy: ReadingStrategy.PreferNetwork, ...options } : options;
 }
 
 /**

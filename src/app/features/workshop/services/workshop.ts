@@ -1,17 +1,27 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@/classes/errors';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { getErrorMessageFromError } from '@/services/utils/text/errors';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
-import { escapeHTML } from '@/singletons/escape';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { readAnswers, readAssessmentForm } from './assessment-form';
-import { NOTHING, markOfChange, markSubmissionOnSite } from './workshop-marks';
-import { AddonModWorkshopChange, AddonModWorkshopOffline, keyOfChange } from './workshop-offline';
+import { describeEvaluation, describePlace } from './descriptions';
+import type { AddonModWorkshopVersion } from './version';
+import { NOTHING, markOfChange, markSubmissionOnSite, readPlace } from './workshop-marks';
+import {
+  AddonModWorkshopAssessmentEvaluation,
+  AddonModWorkshopChange,
+  AddonModWorkshopOffline,
+  AddonModWorkshopPending,
+  AddonModWorkshopSubmissionEvaluation,
+  keyOfChange,
+} from './workshop-offline';
 import type {
   AddonModWorkshopAccess,
   AddonModWorkshopAnswer,
@@ -206,7 +216,7 @@ export class AddonModWorkshopProvider {
 
   // Saving. What can't be sent now waits on the device; each gives whether the site has it, and fails when it refuses.
 
-  /** For everything that people do in a workshop. */
+  /** For everything that people do in a workshop. Fails with `AddonModWorkshopChangedError` when others were quicker. */
   async save(workshopId: number, data: AddonModWorkshopChange, saving: AddonModWorkshopSaving): Promise<boolean> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     const key = keyOfChange(data);
@@ -221,6 +231,9 @@ export class AddonModWorkshopProvider {
     const change = { item: workshopId, key, data: { ...data, sentBefore }, about, files: saving.files };
     try {
       return await AddonModWorkshopSync.instance.save(change, siteId, saving.block);
+    } catch (error) {
+      const other = await ignoreErrors(this.findOtherVersion({ item: String(workshopId), data: change.data }, siteId));
+      throw other ? new AddonModWorkshopChangedError(getErrorMessageFromError(error) ?? '', other) : error;
     } finally {
       // Also after a refusal: the workshop may be in another phase by now.
       this.tellOf(workshopId, data, siteId);
@@ -253,7 +266,7 @@ export class AddonModWorkshopProvider {
         // What waits is sent first.
         sentBefore: written ? [await markOfChange(written)] : [],
       },
-      { written: [line('deletesubmission'), `<p>${title}</p>`] },
+      { written: [`<p>${Translate.instance.instant('addon.mod_workshop.deletesubmission')}</p>`, `<p>${title}</p>`] },
     );
   }
 
@@ -267,61 +280,52 @@ export class AddonModWorkshopProvider {
   }
 
   /** What a teacher decides about an assessment. */
-  async evaluateAssessment(
+  evaluateAssessment(
     workshopId: number,
     assessmentId: number,
     courseId: number,
     feedback: string,
     weight: number,
     grade: string,
-    more: AddonModWorkshopSeen,
+    { version, block, ...place }: AddonModWorkshopEvaluated,
   ): Promise<boolean> {
-    const { cmId, basedOn, sentBefore, maxGrade, block } = more;
-    return this.save(
+    const evaluation = { feedback, weight, grade };
+    return version.save<AddonModWorkshopAssessmentEvaluation>(
       workshopId,
-      {
-        kind: 'assessment-evaluation',
-        courseId,
-        cmId,
-        basedOn,
-        sentBefore,
-        assessmentId,
-        feedback,
-        weight,
-        grade,
-        maxGrade,
-      },
-      { written: [line('feedbackreviewer'), feedback, line('weightinfo', weight), gradeText(grade)], block },
+      { kind: 'assessment-evaluation', assessmentId, courseId, ...place, ...evaluation },
+      { written: describeEvaluation(evaluation), block },
     );
   }
 
   /** What a teacher decides about a submission. */
-  async evaluateSubmission(
+  evaluateSubmission(
     workshopId: number,
     submissionId: number,
     courseId: number,
     feedback: string,
     published: boolean,
     grade: string,
-    more: AddonModWorkshopSeen,
+    { version, block, ...place }: AddonModWorkshopEvaluated,
   ): Promise<boolean> {
-    const { cmId, basedOn, sentBefore, maxGrade, block } = more;
-    return this.save(
+    const evaluation = { feedback, published, grade };
+    return version.save<AddonModWorkshopSubmissionEvaluation>(
       workshopId,
-      {
-        kind: 'submission-evaluation',
-        courseId,
-        cmId,
-        basedOn,
-        sentBefore,
-        submissionId,
-        feedback,
-        published,
-        grade,
-        maxGrade,
-      },
-      { written: [line('feedbackauthor'), feedback, gradeText(grade)], block },
+      { kind: 'submission-evaluation', submissionId, courseId, ...place, ...evaluation },
+      { written: describeEvaluation(evaluation), block },
     );
+  }
+
+  /** What the site has in the place of a change, unless that is what its author has seen. */
+  async findOtherVersion(
+    { item, data }: Pick<AddonModWorkshopPending, 'item' | 'data'>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<AddonModWorkshopOtherVersion | undefined> {
+    const place = await readPlace({ item, data }, siteId);
+    if (place.mark === data.basedOn || data.sentBefore?.includes(place.mark)) {
+      return undefined;
+    }
+    const workshop = await this.getWorkshop(data.courseId, data.cmId, { siteId });
+    return { mark: place.mark, texts: describePlace(workshop, data.kind.endsWith('evaluation'), place) };
   }
 
   private tellOf(workshopId: number, data: AddonModWorkshopChange, siteId: string): void {
@@ -335,16 +339,31 @@ export class AddonModWorkshopProvider {
   }
 }
 
-/** What a teacher has looked at before deciding. */
-export interface AddonModWorkshopSeen {
+/** What a teacher decides about. */
+export interface AddonModWorkshopEvaluated {
   cmId: number;
-  /** The mark of the evaluation before. */
-  basedOn: string;
-  /** Marks of what waited to be sent then. */
-  sentBefore: string[];
   /** The most points of the grade. */
   maxGrade: number;
+  version: AddonModWorkshopVersion;
   block?: AddonModWorkshopSaving['block'];
+}
+
+export interface AddonModWorkshopOtherVersion {
+  mark: string;
+  /** HTML */
+  texts: readonly string[];
+}
+
+/** Nothing was saved: its user must see first what is there by now. */
+export class AddonModWorkshopChangedError extends CoreError {
+  protected static override readonly kind: string = 'AddonModWorkshopChangedError';
+
+  constructor(
+    message: string,
+    readonly other: AddonModWorkshopOtherVersion,
+  ) {
+    super(message);
+  }
 }
 
 export class AddonModWorkshop extends makeSingleton(AddonModWorkshopProvider) {}
@@ -354,12 +373,4 @@ function about(
   options: AddonModWorkshopOptions = {},
 ): AddonModWorkshopReadOptions {
   return { ...options, cmId: coursemodule };
-}
-
-function gradeText(grade: string): string {
-  return grade && `${line('gradeover')}<p>${escapeHTML(grade)}</p>`;
-}
-
-function line(key: string, $a?: number): string {
-  return `<p>${Translate.instance.instant(`addon.mod_workshop.${key}`, { $a })}</p>`;
 }

@@ -1,4 +1,15 @@
-import { Component, ElementRef, OnInit, Type, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnInit,
+  Type,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -15,6 +26,7 @@ import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CoreTextDraft } from '@/components/rich-text-editor/drafts';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFileUploader } from '@/services/file-uploader';
@@ -26,11 +38,14 @@ import { AddonWorkshopAssessmentStrategyDelegate } from '../../services/strategy
 import { AddonModWorkshopProvider } from '../../services/workshop';
 import { WEIGHTS } from '../../services/workshop-helper';
 import type { AddonModWorkshopAccess, AddonModWorkshopWorkshop } from '../../services/workshop-records';
+import type { AddonModWorkshopOpenForm } from '../form';
+import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-version';
 
 /** The form with which a submission is assessed, to fill in or to read. */
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy',
   imports: [
+    AddonModWorkshopOtherVersionComponent,
     CoreAttachmentsComponent,
     CoreDynamicComponent,
     CoreFilesComponent,
@@ -52,7 +67,7 @@ import type { AddonModWorkshopAccess, AddonModWorkshopWorkshop } from '../../ser
   ],
   templateUrl: './assessment-strategy.html',
 })
-export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
+export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, AddonModWorkshopOpenForm {
   readonly workshop = input.required<AddonModWorkshopWorkshop>();
   readonly access = input.required<AddonModWorkshopAccess>();
   readonly assessmentId = input.required<number>();
@@ -84,6 +99,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly assessmentForm = viewChild<ElementRef<HTMLFormElement>>('assessmentForm');
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** The answers aren't lost when the app ends before they are saved. The feedback has a draft of its own. */
+  protected readonly draft = new CoreTextDraft(this.siteId, {
+    text: () => this.editor()?.answersAsText() ?? '',
+    write: (text) => this.editor()?.writeAnswers(text),
+  });
 
   constructor() {
     listenToSite(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, () => {
@@ -92,32 +112,35 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         void this.load();
       }
     });
+    inject(DestroyRef).onDestroy(() => this.draft.saveNow());
   }
 
   ngOnInit(): void {
     void this.load();
   }
 
-  /** Whether the reviewer would lose something. */
-  hasDataChanged(): boolean {
+  hasChanges(): boolean {
     return this.edit() && !!this.editor()?.hasChanges();
   }
 
-  /** The user has given it up. */
   discard(): void {
     CoreDomUtils.instance.triggerFormCancelledEvent(this.assessmentForm(), this.siteId);
+    this.draft.end();
     void CoreFileUploader.instance.clearTmpFiles(this.editor()?.files ?? []);
   }
 
-  /** Gives whether it is saved. What is missing shows at its place. Fails with the site's reason when it refuses. */
-  async saveAssessment(block: CoreSyncPageBlock): Promise<boolean> {
+  async save(block: CoreSyncPageBlock): Promise<boolean> {
     const editor = this.editor();
     if (!editor?.check()) {
       this.showFirstError();
       return false;
     }
+    if (editor.isAssessed && !editor.hasChanges()) {
+      return true;
+    }
     try {
       const isSent = await editor.save(!!this.access().canallocate, block);
+      this.draft.end();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.assessmentForm(), isSent, this.siteId);
       return true;
     } catch (error) {
@@ -137,6 +160,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
       this.editor.set(editor);
       this.componentClass.set(component);
       this.notSupported.set(!component);
+      if (this.edit()) {
+        this.draft.begin(editor.answersAsText());
+        this.draft.open(`mod_workshop assessment ${this.assessmentId()}`);
+      }
     } catch (error) {
       if (!this.editor()) {
         this.failure.set(error);

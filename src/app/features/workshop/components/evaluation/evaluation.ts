@@ -1,76 +1,91 @@
-import { Component, input } from '@angular/core';
+import { Component, ElementRef, computed, input, viewChild } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import type { AddonModWorkshopEvaluationForm } from '../../services/evaluation';
-import type { AddonModWorkshopGrade } from '../../services/workshop-records';
+import { WEIGHTS } from '../../services/workshop-helper';
+import type {
+  AddonModWorkshopAccess,
+  AddonModWorkshopGrade,
+  AddonModWorkshopWorkshop,
+} from '../../services/workshop-records';
+import type { AddonModWorkshopOpenForm } from '../form';
+import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-version';
 
-/** A grade in place of the computed one, and what the teacher says to it. */
+/** The keys of what stands above the fields, and where the editor keeps its draft. */
+const TEXTS = {
+  submission: {
+    heading: 'feedbackauthor',
+    calculated: 'gradecalculated',
+    over: 'gradeover',
+    text: 'feedbackauthor',
+    draft: 'id',
+  },
+  assessment: {
+    heading: 'assessmentsettings',
+    calculated: 'gradinggradecalculated',
+    over: 'gradinggradeover',
+    text: 'feedbackreviewer',
+    draft: 'asid',
+  },
+} as const;
+
+/** What a teacher decides about a submission or an assessment. */
 @Component({
   selector: 'addon-mod-workshop-evaluation',
   imports: [
+    AddonModWorkshopOtherVersionComponent,
+    CoreMarkRequiredComponent,
     CoreRichTextEditorComponent,
+    IonCard,
     IonItem,
+    IonItemDivider,
     IonLabel,
     IonSelect,
     IonSelectOption,
+    IonToggle,
     ReactiveFormsModule,
     TranslatePipe,
   ],
-  template: `
-    <ion-item>
-      <ion-label class="ion-text-wrap">
-        <h2>{{ calculatedLabel() | translate }}</h2>
-        <p>{{ calculated() ?? '-' }}</p>
-      </ion-label>
-    </ion-item>
-    @if (canOverride()) {
-      <ion-item>
-        <ion-select
-          labelPlacement="stacked"
-          interface="action-sheet"
-          [label]="overLabel() | translate"
-          [cancelText]="'core.cancel' | translate"
-          [formControl]="form().group.controls.grade"
-        >
-          @for (grade of form().evaluationGrades(); track grade.value) {
-            <ion-select-option [value]="grade.value">{{ grade.label }}</ion-select-option>
-          }
-        </ion-select>
-      </ion-item>
-      <ion-item lines="none">
-        <ion-label class="ion-text-wrap">
-          <p>{{ textLabel() | translate }}</p>
-        </ion-label>
-      </ion-item>
-      <ion-item lines="none">
-        <core-rich-text-editor
-          name="text"
-          contextLevel="module"
-          [control]="form().group.controls.text"
-          [autoSave]="true"
-          [contextInstanceId]="cmId()"
-          [elementId]="editorId()"
-          [draftExtraParams]="draftParams()"
-        />
-      </ion-item>
-    }
-  `,
+  templateUrl: './evaluation.html',
 })
-export class AddonModWorkshopEvaluationComponent {
+export class AddonModWorkshopEvaluationComponent implements AddonModWorkshopOpenForm {
   readonly form = input.required<AddonModWorkshopEvaluationForm>();
-  readonly cmId = input.required<number>();
+  readonly workshop = input.required<AddonModWorkshopWorkshop>();
+  readonly access = input.required<AddonModWorkshopAccess>();
+  /** The number of the submission or the assessment. */
+  readonly itemId = input.required<number>();
   readonly calculated = input<AddonModWorkshopGrade>();
-  readonly canOverride = input(true);
-  readonly editorId = input.required<string>();
-  readonly draftParams = input.required<Readonly<Record<string, unknown>>>();
 
-  // Keys of what stands above the fields.
-  readonly calculatedLabel = input.required<string>();
-  readonly overLabel = input.required<string>();
-  readonly textLabel = input.required<string>();
+  protected readonly weights = WEIGHTS;
+  protected readonly texts = computed(() => TEXTS[this.form().kind]);
+  protected readonly draftParams = computed(() => ({ [this.texts().draft]: this.itemId() }));
+  private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('element');
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
+
+  hasChanges(): boolean {
+    return this.form().hasChanges(!!this.access().canoverridegrades);
+  }
+
+  discard(): void {
+    CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+  }
+
+  async save(block: CoreSyncPageBlock): Promise<boolean> {
+    if (this.hasChanges()) {
+      const isSent = await this.form().save(this.workshop(), this.itemId(), block);
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+    }
+    return true;
+  }
 }

@@ -19,6 +19,7 @@ import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
+import { AddonModWorkshopOtherVersionComponent } from '../../components/other-version/other-version';
 import { AddonModWorkshopEditedSubmission, readEditedSubmission } from '../../services/submission-editor';
 import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
 import { AddonModWorkshopHelper } from '../../services/workshop-helper';
@@ -34,6 +35,7 @@ interface InputData {
 @Component({
   selector: 'page-addon-mod-workshop-edit-submission',
   imports: [
+    AddonModWorkshopOtherVersionComponent,
     CoreAttachmentsComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
