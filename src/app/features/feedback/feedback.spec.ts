@@ -2,7 +2,7 @@ import { page as screen } from 'vitest/browser';
 import { setUpClient, withFeatures } from '@testing/client';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { openPages, providePages } from '@testing/pages';
@@ -211,6 +211,19 @@ describe('a feedback', () => {
       await AddonModFeedbackSync.instance.syncAll().catch(() => undefined);
       await AddonModFeedbackSync.instance.syncAll();
       expect(await finished()).toEqual([['Yes', '8', 'Gulls', '', 'Like at home', 'More tea.']]);
+    });
+
+    it('begins anew when it was handed in at another device, where one can answer again', async () => {
+      await demo.control({ activity: { id: TRIP, settings: { repeatable: true } } });
+      await leave(0, [2, '8']);
+      await openPages(`/home/feedback/${TRIP}/form?courseId=${COURSE}`);
+      await screen.getByRole('textbox', { name: 'Why did you stay on land?' }).fill('My cat was ill.');
+      const siteId = CoreSites.instance.getCurrentSiteId();
+      await AddonModFeedback.instance.processPage(feedbackId, { page: 2, fields: [], goPrevious: false }, siteId);
+      await screen.getByRole('button', { name: 'Next' }).click();
+      await expect.element(screen.getByText(/You have gone on with this feedback elsewhere/)).toBeVisible();
+      await expect.element(screen.getByText('How many hours did you sleep?')).toBeVisible();
+      expect(await finished()).toHaveLength(1);
     });
 
     it('isn’t completed without the pages that the site refused meanwhile', async () => {

@@ -55,17 +55,18 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
 
   protected async send(entry: Entry, siteId: string): Promise<void> {
     const { item, data, maybeSent } = entry;
-    if (data.basedOn !== undefined && !maybeSent) {
-      const changed = await this.getTimeOfUnfinished(entry, siteId);
-      if (changed && changed !== data.basedOn) {
-        throw goneOnElsewhere();
-      }
+    const [first, ...others] = data.pages;
+    // Where nobody answers twice, the site itself refuses what comes too late.
+    const mayRepeat = data.isRepeatable !== false;
+    const unfinished = mayRepeat || data.basedOn !== undefined ? await this.getTimeOfUnfinished(entry, siteId) : 0;
+    const hasChanged = !!unfinished && data.basedOn !== undefined && unfinished !== data.basedOn;
+    if ((hasChanged && !maybeSent) || (mayRepeat && !unfinished && first.page > 0)) {
+      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answerschangedonsite'));
     }
     for (const page of data.pages) {
       if (data.isComplete && page === data.pages.at(-1)) {
-        await this.outbox.markSending(entry, siteId, [
-          data.isRepeatable === false ? 0 : await this.keepUnfinished(entry, siteId),
-        ]);
+        const isKept = !!unfinished || others.length > 0 || (mayRepeat && (await this.keepUnfinished(entry, siteId)));
+        await this.outbox.markSending(entry, siteId, [Number(isKept)]);
       }
       const reply = await AddonModFeedback.instance.processPage(Number(item), page, siteId);
       if (!page.goPrevious && !reply.completed && (reply.jumpto === null || reply.jumpto === page.page)) {
@@ -78,41 +79,30 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
     }
   }
 
+  /**
+   * Where one can answer again, only this tells whether the last page has arrived: before, the site has an unfinished
+   * response, and afterwards none.
+   */
   protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
     const { item, key, data } = entry;
-    // What was noted before the last page. All pages before it can be sent twice.
-    const [unfinished] = (await this.outbox.get(item, key!, siteId))?.known ?? [];
-    if (unfinished === undefined) {
+    const [isKept] = (await this.outbox.get(item, key!, siteId))?.known ?? [];
+    if (isKept === undefined) {
+      // The last page wasn't on its way yet. Those before it can be sent twice.
       return false;
     }
     const options = { cmId: data.cmId, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
     const { cansubmit } = await AddonModFeedback.instance.getAccessRights(Number(item), options);
-    return !cansubmit || (unfinished > 0 && !(await this.getTimeOfUnfinished(entry, siteId)));
+    return !cansubmit || (!!isKept && !(await this.getTimeOfUnfinished(entry, siteId)));
   }
 
-  /**
-   * Where one can answer again, only this tells whether the last page has arrived: the site has an unfinished response
-   * before, and none afterwards. When all is on one page, it gets that page as an unfinished one first.
-   *
-   * @returns When the unfinished response was last changed, in seconds; 0 when the site keeps none.
-   */
-  private async keepUnfinished(entry: Entry, siteId: string): Promise<number> {
+  /** Of a response on one page, the site has nothing unfinished: it gets the page as such first. Gives whether it has. */
+  private async keepUnfinished(entry: Entry, siteId: string): Promise<boolean> {
     const { item, data } = entry;
-    const [page, ...others] = data.pages;
-    const time = await this.getTimeOfUnfinished(entry, siteId);
-    if (time || others.length) {
-      return time;
-    }
-    if (page.page > 0) {
-      // The pages before this one were handed in at another device.
-      throw goneOnElsewhere();
-    }
     // Whoever proves to be a person does so only once.
-    const fields = page.fields.filter(({ name }) => !/captcha/.test(name));
-    await ignoreErrors(
-      AddonModFeedback.instance.processPage(Number(item), { page: 0, fields, goPrevious: true }, siteId),
-    );
-    return this.getTimeOfUnfinished(entry, siteId);
+    const fields = data.pages[0].fields.filter(({ name }) => !/captcha/.test(name));
+    const page = { page: data.pages[0].page, fields, goPrevious: true };
+    await ignoreErrors(AddonModFeedback.instance.processPage(Number(item), page, siteId));
+    return !!(await this.getTimeOfUnfinished(entry, siteId));
   }
 
   private getTimeOfUnfinished({ item, data: { cmId } }: Entry, siteId: string): Promise<number> {
@@ -125,8 +115,4 @@ export class AddonModFeedbackSync extends makeSingleton(AddonModFeedbackSyncProv
 
 function replyKey(item: string | number, siteId: string): string {
   return `${siteId} ${item}`;
-}
-
-function goneOnElsewhere(): CoreUnsendableError {
-  return new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answerschangedonsite'));
 }

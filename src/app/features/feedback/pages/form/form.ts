@@ -255,7 +255,8 @@ export class AddonModFeedbackFormPage implements OnInit {
 
   /** Whether the site goes on elsewhere: it has refused pages before this one, or the user has gone on at another device. */
   private async isPageOutdated(feedbackId: number): Promise<boolean> {
-    return ((await AddonModFeedback.instance.getPageToResume(feedbackId, this.getOptions())) ?? 0) !== this.page;
+    const options = { cmId: this.cmId(), readingStrategy: ReadingStrategy.OnlyNetwork };
+    return ((await AddonModFeedback.instance.getPageToResume(feedbackId, options)) ?? 0) !== this.page;
   }
 
   private async showPage(page: number): Promise<void> {
