@@ -150,7 +150,10 @@ test('events are made, changed and deleted, also without a network, and each is 
   site,
 }) => {
   await startSignedIn(page, client, site);
-  await openCalendar(page);
+  // A link can open the form with nothing below it.
+  await page.goto(`${client}/calendar/calendar-edit`);
+  await save(page, 'Pack the tent');
+  await expect(shown(page).getByRole('grid')).toBeVisible();
   await openDay(page, inDays(1));
   await shown(page).getByRole('button', { name: 'New event' }).click();
   await save(page, 'Buy <boots> & socks');
@@ -187,7 +190,7 @@ test('events are made, changed and deleted, also without a network, and each is 
   await expect(row(page, 'Dentist')).toHaveCount(0);
   await expect(row(page, 'Last ferry')).not.toContainText('not sent', { ignoreCase: true });
   await expect(row(page, 'Buy boots')).not.toContainText('not sent', { ignoreCase: true });
-  expect(await sentForms(site)).toEqual(['Buy <boots> & socks', 'Buy boots', 'Last ferry']);
+  expect(await sentForms(site)).toEqual(['Pack the tent', 'Buy <boots> & socks', 'Buy boots', 'Last ferry']);
 });
 
 test('nobody’s words are lost when an event is changed in two places', async ({ page, context, client, site }) => {

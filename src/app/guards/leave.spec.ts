@@ -204,6 +204,20 @@ describe('a page with unsaved work', () => {
     expect([url(), alerts()]).toEqual(['/home', 1]);
   });
 
+  it('closes itself under a question however long the browser takes to go back', async () => {
+    text = '';
+    await CoreDomUtils.instance.showAlert('Your session has ended', 'Sign in again?');
+    const browser = vi.spyOn(Location.prototype, 'back').mockReturnValue();
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    const closed = CoreNavigator.instance.back();
+    await vi.advanceTimersByTimeAsync(2000);
+    vi.useRealTimers();
+    browser.mockRestore();
+    TestBed.inject(Location).back();
+    await closed;
+    expect([url(), alerts()]).toEqual(['/home', 1]);
+  });
+
   it('closes itself as soon as a question is answered, while the question still fades', async () => {
     const question = CoreDomUtils.instance.showConfirm('Done?');
     await eventually(() => expect(alerts()).toBe(1));

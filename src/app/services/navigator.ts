@@ -111,12 +111,12 @@ export class CoreNavigatorProvider {
     const step = this.stacks.historyStep();
     const before = this.history.get(step - 1);
     const hasSignedIn = before !== undefined && belongsToSignIn(before) && !belongsToSignIn(open);
-    if (hasSignedIn || (!step && below === undefined)) {
+    if (hasSignedIn || !step) {
       // The user has signed in on the way to this page, perhaps because the session had ended. Or a link has opened it in
       // a new window: nothing of the app lies before it.
       const wayBack = this.getWayBack(lastOf(this.router.routerState.snapshot.root));
       await (wayBack && this.navController.navigateBack(wayBack));
-    } else if (step && (below === undefined || before === undefined || before.split('?')[0] === below)) {
+    } else if (below === undefined || before === undefined || before.split('?')[0] === below) {
       await this.stepBack();
     } else if (open.startsWith(`${below}/`)) {
       // Beside its list the page may have taken the place of another one: the list lies further out.

@@ -62,7 +62,7 @@ interface Shown {
 }
 
 /** Bars cut names that are longer than this. */
-const LONG_NAME = 24;
+const LONG_NAME = 15;
 const TOAST_MS = 3000;
 const MINUTE = 60_000;
 
