@@ -1,6 +1,8 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 import { page } from 'vitest/browser';
+import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -9,10 +11,11 @@ import { CoreApp } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
-import { providePages } from '@testing/pages';
+import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModLessonIndexComponent } from './components/index/index';
 import { AddonModLessonModule } from './lesson.module';
+import { AddonModLessonPlayerPage } from './pages/player/player';
 import { AddonModLessonSession } from './pages/player/session';
 import { AddonModLesson } from './services/lesson';
 import { AddonModLessonOffline } from './services/lesson-offline';
@@ -32,7 +35,15 @@ class ElsewhereComponent {}
 describe('a retake of a lesson', () => {
   setUpClient(
     withFeatures(AddonModLessonModule),
-    ...providePages([{ path: 'home', children: [{ path: '**', component: ElsewhereComponent }] }]),
+    ...providePages([
+      {
+        path: 'home',
+        children: [
+          { path: 'lesson-player/:lessonId', component: AddonModLessonPlayerPage },
+          { path: '**', component: ElsewhereComponent },
+        ],
+      },
+    ]),
   );
 
   let demo: DemoSite;
@@ -83,10 +94,38 @@ describe('a retake of a lesson', () => {
     expect((await session.finish(false))['offline']?.value).toBe(true);
 
     await lose('mod_lesson_finish_attempt');
-    await AddonModLessonSync.instance.sync(lesson.id);
     expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
     expect([await countOnSite(), await finishedOnSite()]).toEqual([3, 1]);
     expect(await AddonModLessonOffline.instance.getRetake(lesson.id)).toBeUndefined();
+  });
+
+  it.each([
+    { what: 'was begun on the site', isBegunOnSite: true },
+    { what: 'was sent only in part', isBegunOnSite: false },
+  ])('goes on without a network after it $what', async ({ isBegunOnSite }) => {
+    await open(FOG);
+    await download();
+    CoreApp.instance.setForceOffline(!isBegunOnSite);
+    await session.open(COURSE, lesson.id);
+    await session.begin(false);
+    await send('Which way is north?', choice('Which way is north?', 0));
+    await send('Sounds in the fog', choice('Sounds in the fog', 0));
+    if (!isBegunOnSite) {
+      CoreApp.instance.setForceOffline(false);
+      await demo.control({ faults: [{ kind: 'cut', function: PROCESS, skip: 1 }] });
+      await AddonModLessonSync.instance.sync(lesson.id);
+    }
+
+    // The app ends, and starts in a tunnel.
+    CoreApp.instance.setForceOffline(true);
+    session = new AddonModLessonSession();
+    await session.open(COURSE, lesson.id);
+    await session.begin(true);
+    const { ongoingscore } = await send('Sounds in the fog', choice('Sounds in the fog', 1));
+    expect(ongoingscore).toBe('2 of 3 answers right so far');
+    CoreApp.instance.setForceOffline(false);
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect(await countOnSite()).toBe(3);
   });
 
   it('counts an answer once also where only the site can judge', async () => {
@@ -157,5 +196,53 @@ describe('a retake of a lesson', () => {
     await eventually(() => expect(words()).toMatch(shown));
     expect(words()).toContain('You left this lesson while its time was running');
     expect(page.getByRole('button', { name: /Start|Continue/ }).elements()).toHaveLength(cmId === KNOTS ? 1 : 0);
+  });
+
+  describe('on the screen', () => {
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+    const shows = (words: string | RegExp) => eventually(() => expect(document.body.textContent).toMatch(words));
+    const play = () => openPages(`/home/lesson-player/${lesson.id};courseId=${COURSE}`);
+    async function choose(answer: string): Promise<void> {
+      await page.getByRole('radio', { name: answer }).click();
+      await press('Submit');
+    }
+    const countCalls = async (name: string): Promise<number> =>
+      (await demo.requests()).filter((request) => JSON.stringify(request).includes(name)).length;
+
+    it('ends once when its time runs out while the end is on its way', async () => {
+      await demo.control({ activity: { id: KNOTS, settings: { defaultFeedback: null } } });
+      await open(KNOTS);
+      const fixture = await play();
+      await choose('Straight towards you');
+      await press('Continue');
+      await page.getByRole('textbox').fill('So that they miss each other.');
+      const timer: CoreTimerComponent = fixture.debugElement.query(By.directive(CoreTimerComponent)).componentInstance;
+      await demo.control({ faults: [{ kind: 'slow', function: 'mod_lesson_finish_attempt', delay: 500 }] });
+      await press('Submit');
+      await eventually(async () => expect(await countCalls('mod_lesson_finish_attempt')).toBe(1));
+      timer.finished.emit();
+      await shows('You have reached the end of the lesson');
+      expect(await countCalls('mod_lesson_finish_attempt')).toBe(1);
+    });
+
+    it('reaches the site as soon as that is there again, and ends with its words', async () => {
+      await open(FOG);
+      await play();
+      await press('Stop and listen');
+      await shows('a horn always sounds');
+      CoreApp.instance.setForceOffline(true);
+      await choose('False');
+      await shows('wait for the second one');
+      CoreApp.instance.setForceOffline(false);
+      await press('Continue');
+      await eventually(async () => expect(await countOnSite()).toBe(1));
+
+      await press('Lesson menu');
+      await page.getByRole('button', { name: 'Land' }).click();
+      await press('Tie up the boat');
+      // Only the site offers that.
+      await press('Review lesson');
+      await shows('a horn always sounds');
+    });
   });
 });

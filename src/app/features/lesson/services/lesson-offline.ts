@@ -9,7 +9,7 @@ export interface AddonModLessonStep {
   courseId: number;
   cmId: number;
   retake: number;
-  /** The retake itself is only on the device, from this step on. */
+  /** Before this step the retake has to begin on the site, or to begin again where its time starts anew. */
   begins: boolean;
   /** When the retake began, by the site's clock. */
   started: number;
@@ -28,12 +28,26 @@ export interface AddonModLessonStep {
 /** A retake as far as it is only on the device. */
 export interface AddonModLessonOfflineRetake {
   retake: number;
-  begins: boolean;
   started: number;
   next: number;
   finished: boolean;
   progress: AddonModLessonProgress;
 }
+
+/** A retake as far as the site has it. */
+export interface AddonModLessonKnownRetake {
+  retake: number;
+  started: number;
+  /** The page with which it goes on. */
+  next: number;
+  progress: AddonModLessonProgress;
+}
+
+export const NOTHING_DONE: AddonModLessonProgress = { tries: [], viewed: [] };
+
+const toKnownName = (lessonId: number): string => `AddonModLessonKnownRetake#${lessonId}`;
+
+export const countOf = ({ tries, viewed }: AddonModLessonProgress): number => tries.length + viewed.length;
 
 /** What was answered without the site. Sites are the current one by default. */
 @Injectable({ providedIn: 'root' })
@@ -44,21 +58,43 @@ export class AddonModLessonOfflineProvider {
   async getRetake(lessonId: number, siteId?: string): Promise<AddonModLessonOfflineRetake | undefined> {
     const entries = await this.outbox.list(lessonId, siteId);
     const steps = entries.flatMap(({ refusal, data }) => (refusal === undefined ? data : []));
-    const [first] = steps;
     const last = steps.at(-1);
     return (
       last && {
         retake: last.retake,
-        begins: first.begins,
-        started: first.started,
+        started: last.started,
         next: last.next,
         finished: !last.pageId,
-        progress: {
-          tries: steps.flatMap(({ answer }) => answer ?? []),
-          viewed: steps.flatMap(({ answer, pageId }) => (answer || !pageId ? [] : pageId)),
-        },
+        progress: addSteps(NOTHING_DONE, steps),
       }
     );
+  }
+
+  /**
+   * What the site was last heard to have of a retake. Its own answers on that are from before the retake went on: without
+   * a network, later steps would seem to come from another device.
+   */
+  async recall(lessonId: number, retake: number, siteId?: string): Promise<AddonModLessonKnownRetake | undefined> {
+    const site = await CoreSites.instance.getSite(siteId);
+    const stored = String(await site.getLocalSiteConfig(toKnownName(lessonId), 'null'));
+    const known = JSON.parse(stored) as AddonModLessonKnownRetake | null;
+    return known?.retake === retake ? known : undefined;
+  }
+
+  async remember(lessonId: number, known: AddonModLessonKnownRetake, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.setLocalSiteConfig(toKnownName(lessonId), JSON.stringify(known));
+  }
+
+  /** The site has taken a step that waited. */
+  async rememberStep(lessonId: number, step: AddonModLessonStep, siteId?: string): Promise<void> {
+    const known = await this.recall(lessonId, step.retake, siteId);
+    const progress = known?.progress ?? NOTHING_DONE;
+    // It may have been noted already, before the app ended.
+    if (countOf(progress) === step.known) {
+      const { retake, started, next } = step;
+      await this.remember(lessonId, { retake, started, next, progress: addSteps(progress, [step]) }, siteId);
+    }
   }
 
   /** @param written HTML of what the user would have to write again. */
@@ -79,6 +115,16 @@ export class AddonModLessonOfflineProvider {
       await this.outbox.markSending(last, siteId);
     }
   }
+}
+
+function addSteps(
+  { tries, viewed }: AddonModLessonProgress,
+  steps: readonly AddonModLessonStep[],
+): AddonModLessonProgress {
+  return {
+    tries: [...tries, ...steps.flatMap(({ answer }) => answer ?? [])],
+    viewed: [...viewed, ...steps.flatMap(({ answer, pageId }) => (answer || !pageId ? [] : pageId))],
+  };
 }
 
 export class AddonModLessonOffline extends makeSingleton(AddonModLessonOfflineProvider) {}

@@ -11,6 +11,7 @@ import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModLesson, AddonModLessonProvider } from './lesson';
 import { AddonModLessonOffline, AddonModLessonStep } from './lesson-offline';
+import type { AddonModLessonEolData } from './lesson-records';
 import { getKnownPassword } from './passwords';
 
 /** What the site has of the retakes of a lesson while they are sent. */
@@ -21,6 +22,8 @@ interface Situation {
   counted: number;
   /** Why the rest of what was played here doesn't fit any more. */
   conflict?: string;
+  /** What the site said at the end of the retake. */
+  end?: AddonModLessonEolData;
 }
 
 /** A retake that ended on the site only after it had been played on the device. */
@@ -62,6 +65,11 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
     return stored && Date.now() - stored.time < REVIEW_TIME_MS ? stored : undefined;
   }
 
+  /** What became of a retake in the last run: for a player that is still open. */
+  getOutcome(lessonId: number, siteId: string): Pick<Situation, 'conflict' | 'end'> {
+    return this.situations.get(`${siteId} ${lessonId}`) ?? {};
+  }
+
   /** It was reviewed, or another retake has begun. */
   async forgetRetakeToReview(lessonId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
@@ -85,8 +93,16 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
 
   protected override async hasArrived(entry: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<boolean> {
     const { retake, known, pageId } = entry.data;
+    this.situations.delete(`${siteId} ${entry.item}`);
     const { finished, counted } = await this.getSituation(entry, siteId);
-    return pageId ? finished === retake && counted === known + 1 : finished > retake;
+    if (!pageId) {
+      return finished > retake;
+    }
+    const isThere = finished === retake && counted === known + 1;
+    if (isThere) {
+      await this.remember(entry, siteId);
+    }
+    return isThere;
   }
 
   protected override async send(
@@ -97,34 +113,39 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
     const lesson = lessonOf(entry);
     const situation = await this.getSituation(entry, siteId);
     if (situation.finished !== retake) {
-      situation.conflict = 'retakeended';
+      situation.conflict = Translate.instance.instant('addon.mod_lesson.retakeended') as string;
     } else if (situation.counted > known) {
-      situation.conflict = 'retakewenton';
+      situation.conflict = Translate.instance.instant('addon.mod_lesson.retakewenton') as string;
     }
     if (situation.conflict) {
-      const reason = Translate.instance.instant(`addon.mod_lesson.${situation.conflict}`) as string;
       if (entry.about.written.length) {
-        throw new CoreUnsendableError(reason);
+        throw new CoreUnsendableError(situation.conflict);
       }
-      return reason;
+      return situation.conflict;
     }
-    if (begins && !known) {
+    if (begins) {
       await AddonModLesson.instance.launchRetake(lesson, 0, false, siteId);
     }
     if (pageId) {
       await AddonModLesson.instance.processPage(lesson, pageId, data, false, siteId);
       situation.counted++;
+      await this.remember(entry, siteId);
       return undefined;
     }
-    const { reviewlesson } = await AddonModLesson.instance.finishRetake(lesson, outOfTime, false, siteId);
+    situation.end = await AddonModLesson.instance.finishRetake(lesson, outOfTime, false, siteId);
     situation.finished++;
     await ignoreErrors(AddonModLesson.instance.readForNextRetake(lesson, siteId));
-    if (reviewlesson?.pageid) {
-      const toReview: AddonModLessonRetakeToReview = { retake, pageId: reviewlesson.pageid, time: Date.now() };
+    const reviewPage = situation.end['reviewlesson']?.pageid;
+    if (reviewPage) {
+      const toReview: AddonModLessonRetakeToReview = { retake, pageId: reviewPage, time: Date.now() };
       const site = await CoreSites.instance.getSite(siteId);
       await site.setLocalSiteConfig(toReviewName(lesson.id), JSON.stringify(toReview));
     }
     return undefined;
+  }
+
+  private async remember({ item, data }: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<void> {
+    await ignoreErrors(AddonModLessonOffline.instance.rememberStep(Number(item), data, siteId));
   }
 
   private async getSituation(entry: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<Situation> {

@@ -7,7 +7,7 @@ import { QUESTION_TYPES } from '../judge/answers';
 import { AddonModLessonCopy } from '../judge/copy';
 import { AddonModLessonOutcome, AddonModLessonRetake } from '../judge/retake';
 import { AddonModLesson } from './lesson';
-import { AddonModLessonOffline } from './lesson-offline';
+import { AddonModLessonOffline, AddonModLessonStep, countOf } from './lesson-offline';
 import {
   AddonModLessonAnswer,
   AddonModLessonEolData,
@@ -25,7 +25,7 @@ const PREFER_CACHE = { readingStrategy: ReadingStrategy.PreferCache };
 /** What a retake is, beside what was done in it. */
 export interface AddonModLessonRetakePlace {
   retake: number;
-  /** The site doesn't know of it yet. */
+  /** It begins here: the site doesn't know of it yet, or its time starts anew. */
   begins: boolean;
   /** By the site's clock. */
   started: number;
@@ -35,6 +35,7 @@ export interface AddonModLessonRetakePlace {
 export class AddonModLessonOfflinePlay {
   private readonly pages = new Map<number, AddonModLessonPageData>();
   private keeping: Promise<void> = Promise.resolve();
+  private begins: boolean;
 
   private constructor(
     private readonly copy: AddonModLessonCopy,
@@ -42,7 +43,9 @@ export class AddonModLessonOfflinePlay {
     private retake: AddonModLessonRetake,
     readonly place: AddonModLessonRetakePlace,
     private readonly siteId: string,
-  ) {}
+  ) {
+    this.begins = place.begins;
+  }
 
   /**
    * Fails when the lesson isn't on the device and the site can't be asked.
@@ -79,13 +82,25 @@ export class AddonModLessonOfflinePlay {
     return { ...data, ...common };
   }
 
-  /** The site has taken this page: it counts here too, in case the site can't be reached for the next one. */
-  async follow(pageId: number, data: AddonModLessonFormData): Promise<void> {
+  /**
+   * The site has taken this page: it counts here too, in case the site can't be reached for the next one.
+   *
+   * @param next Where it leads.
+   */
+  async follow(pageId: number, data: AddonModLessonFormData, next: number): Promise<void> {
     await this.readCopy(pageId);
     const page = this.copy.find(pageId);
     if (page) {
       this.goOn(this.retake.send(page, data));
+      await this.remember(next);
     }
+  }
+
+  /** All so far is on the site. The app may end here, and go on where there is no network. */
+  async remember(next: number): Promise<void> {
+    const { retake, started } = this.place;
+    const known = { retake, started, next, progress: this.retake.progress };
+    await AddonModLessonOffline.instance.remember(this.copy.lesson.id, known, this.siteId);
   }
 
   async process(pageId: number, data: AddonModLessonFormData): Promise<AddonModLessonProcessed> {
@@ -97,8 +112,7 @@ export class AddonModLessonOfflinePlay {
     await this.keeping;
     if (countOf(outcome.progress) > known) {
       const answer = page.type === 0 ? outcome.progress.tries.at(-1) : undefined;
-      const step = { ...this.place, ...this.owner, known, pageId, data, answer, next: outcome.newPageId };
-      this.keeping = AddonModLessonOffline.instance.keep(this.copy.lesson.id, step, wordsOf(page, data), this.siteId);
+      this.keeping = this.keep({ known, pageId, data, answer, next: outcome.newPageId }, wordsOf(page, data));
       if (answer) {
         await this.keeping;
       } else {
@@ -115,15 +129,19 @@ export class AddonModLessonOfflinePlay {
     await this.keeping;
     if (!(await AddonModLessonOffline.instance.getRetake(id, this.siteId))?.finished) {
       const known = countOf(this.retake.progress);
-      const step = { ...this.place, ...this.owner, known, pageId: 0, data: {}, next: LESSON_EOL, outOfTime };
-      await AddonModLessonOffline.instance.keep(id, step, [], this.siteId);
+      await this.keep({ known, pageId: 0, data: {}, next: LESSON_EOL, outOfTime });
     }
     return this.describeEnd(outOfTime);
   }
 
-  private get owner(): { courseId: number; cmId: number } {
-    const { course, coursemodule } = this.copy.lesson;
-    return { courseId: course, cmId: coursemodule };
+  private keep(
+    step: Omit<AddonModLessonStep, 'courseId' | 'cmId' | keyof AddonModLessonRetakePlace>,
+    written: readonly string[] = [],
+  ): Promise<void> {
+    const { id, course: courseId, coursemodule: cmId } = this.copy.lesson;
+    const { begins, place } = this;
+    this.begins = false;
+    return AddonModLessonOffline.instance.keep(id, { ...place, begins, courseId, cmId, ...step }, written, this.siteId);
   }
 
   private goOn({ progress }: AddonModLessonOutcome): void {
@@ -212,8 +230,6 @@ export class AddonModLessonOfflinePlay {
     };
   }
 }
-
-const countOf = ({ tries, viewed }: AddonModLessonProgress): number => tries.length + viewed.length;
 
 /** Choices are quickly made again, words aren't. */
 function wordsOf({ qtype }: AddonModLessonPage, data: AddonModLessonFormData): string[] {

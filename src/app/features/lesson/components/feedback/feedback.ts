@@ -53,6 +53,9 @@ export interface AddonModLessonProcessData extends AddonModLessonProcessed {
     }
   `,
   styles: `
+    ion-card {
+      font-size: var(--core-text-body);
+    }
     .score {
       margin: var(--core-space-3) var(--core-space-4) 0;
       color: var(--core-muted-text);

@@ -139,13 +139,15 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
       AddonModLessonOffline.instance.getRetake(activity.id),
       AddonModLessonSync.instance.getRetakeToReview(activity.id),
     ]);
+    // Without a network, what the site said is older than what was done here since.
+    const known = !this.isOnline() && (await AddonModLessonOffline.instance.recall(activity.id, access.attemptscount));
     return {
       activity,
       access,
       lesson,
       retakeToReview,
       hasOffline: !!waiting,
-      leftDuringTimed: waiting ? !waiting.finished || access.leftduringtimedsession : access.leftduringtimedsession,
+      leftDuringTimed: access.leftduringtimedsession || (waiting ? !waiting.finished : !!(known && known.next)),
       finishedOffline: !!waiting?.finished,
     };
   }

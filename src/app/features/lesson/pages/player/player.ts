@@ -1,4 +1,4 @@
-import { Component, OnDestroy, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, OnDestroy, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -7,6 +7,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreError } from '@/classes/errors';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -17,12 +18,12 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { toDeviceTime } from '@/services/site-clock';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { ignoreErrors, promiseWorks, wait } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
-import { Translate } from '@/singletons/platform';
+import { Network, Translate } from '@/singletons/platform';
 import { AddonModLessonEndComponent } from '../../components/end-of-lesson/end-of-lesson';
 import { AddonModLessonFeedbackComponent, AddonModLessonProcessData } from '../../components/feedback/feedback';
 import { AddonModLessonMenuHost, AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-modal';
@@ -46,6 +47,9 @@ import { AddonModLessonSession } from './session';
 
 /** Milliseconds until a spinner says that something takes longer. */
 const PATIENCE = 150;
+
+/** Milliseconds that somebody waits for the site's own words on a retake that ended on the device. */
+const PATIENCE_AT_END = 3000;
 
 /** A page with a question, and what stood in its form at first. */
 interface ShownQuestion {
@@ -88,9 +92,9 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
 
   readonly component = AddonModLessonProvider.COMPONENT;
   protected readonly LESSON_EOL = LESSON_EOL;
-  private readonly session = new AddonModLessonSession();
-  /** Set when a phone that is short of memory has closed the page, and loads it again. */
-  private readonly hasBegun = CoreNavigator.instance.getRecords<{ hasBegun: boolean }>().hasBegun;
+  private session!: AddonModLessonSession;
+  /** Set also when a phone that is short of memory has closed the page, and loads it again. */
+  private hasBegun = CoreNavigator.instance.getRecords<{ hasBegun: boolean }>().hasBegun;
 
   readonly lesson = signal<AddonModLessonLesson | undefined>(undefined);
   protected readonly title = computed(() => this.lesson()?.name ?? Translate.instance.instant('core.mod_lesson'));
@@ -112,7 +116,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   protected readonly review = signal(false);
 
   readonly currentPage = signal(0);
-  readonly displayMenu = signal(false);
+  /** A retake that has ended can only be looked through. */
+  private readonly isOver = computed(() => !!this.eolData() && !this.review());
+  private readonly hasMenu = signal(false);
+  readonly displayMenu = computed(() => this.hasMenu() && !this.isOver());
   readonly loadingMenu = signal(false);
   readonly lessonPages = signal<readonly AddonModLessonPage[]>([]);
   readonly mediaFile = computed<CoreWSFileRecord | undefined>(() => this.lesson()?.mediafiles?.[0]);
@@ -130,8 +137,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   private forceLeave = false;
   /** The end as the site described it: a review comes back to it. */
   private end?: AddonModLessonEolData;
-  /** A page that is being sent. Never fails. */
-  private processing: Promise<unknown> = Promise.resolve();
+  /** What was sent from the page on screen, though it is no answer yet. */
+  private unfinished?: Record<string, unknown>;
   private isBusy = false;
   /** What keeps the page busy. Never fails. */
   private working: Promise<void> = Promise.resolve();
@@ -145,6 +152,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
         this.forceLeave = true;
       },
     });
+    const changes = Network.instance.onChange().subscribe(() => void this.sendWaiting());
+    inject(DestroyRef).onDestroy(() => changes.unsubscribe());
   }
 
   ngOnInit(): void {
@@ -161,6 +170,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   protected async start(): Promise<void> {
     this.loaded.set(false);
     this.failure.set(undefined);
+    this.session = new AddonModLessonSession();
     try {
       await this.syncBlock.take(AddonModLessonProvider.COMPONENT, this.lessonId());
       await this.session.open(this.courseId(), this.lessonId());
@@ -176,6 +186,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
         return;
       } else {
         const { pageId, messages } = await this.session.begin(this.hasBegun || this.continueLast());
+        this.hasBegun = true;
         CoreNavigator.instance.addRecords({ hasBegun: true });
         void ignoreErrors(AddonModLessonSync.instance.forgetRetakeToReview(this.lessonId(), this.siteId));
         this.retake.set(this.session.retake + 1);
@@ -199,9 +210,9 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
    */
   async changePage(pageId: number, isNext = false): Promise<void> {
     if (!isNext) {
-      // The menu can be open while a page still comes.
-      await this.working;
-      if (this.hasChangedAnswer() && !(await this.confirmLoss())) {
+      // The menu can be open while a page still comes, or while the time runs out.
+      await this.untilFree();
+      if ((this.hasChangedAnswer() && !(await this.confirmLoss())) || this.isOver()) {
         return;
       }
     }
@@ -231,10 +242,9 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   }
 
   private async processPage(data: AddonModLessonFormData, fromForm = false): Promise<void> {
-    const sending = this.syncBlock.hold(this.session.process(this.currentPage(), data));
-    this.processing = ignoreErrors(sending);
-    const processed = await sending;
-    if (fromForm) {
+    const processed = await this.syncBlock.hold(this.session.process(this.currentPage(), data));
+    this.unfinished = processed.noanswer ? this.questions()[0]?.form.getRawValue() : undefined;
+    if (fromForm && !processed.noanswer) {
       // The draft of an essay ends with it, as long as the form is there.
       const isOnline = !this.session.offline();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.questionForm()?.form(), isOnline, this.siteId);
@@ -282,6 +292,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     if (data.page.type === 0) {
       const { question, form } = helper.getQuestion(data);
       this.questions.set([{ question, form, atFirst: structuredClone(form.getRawValue()) }]);
+      if (this.unfinished && data.newpageid === this.currentPage()) {
+        form.patchValue(this.unfinished);
+      }
+      this.unfinished = undefined;
       this.pageButtons.set([]);
     } else {
       this.questions.set([]);
@@ -290,7 +304,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     this.pageContent.set(helper.getPageContents(data));
     this.pageData.set(data);
     this.currentPage.set(data.newpageid);
-    this.displayMenu.set(data.displaymenu);
+    this.hasMenu.set(data.displaymenu);
     this.messages.set([...messages, ...data.messages]);
     this.processData.set(undefined);
     this.eolData.set(undefined);
@@ -305,17 +319,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   protected async timeUp(): Promise<void> {
     this.endTime.set(undefined);
     // The last answer counts, if it was on its way, and may end the lesson itself.
-    await this.processing;
-    if (this.eolData() && !this.processData()) {
-      return;
+    await this.untilFree();
+    if (!this.isOver()) {
+      await this.whileLoading(() => this.finishRetake(true), 'addon.mod_lesson.errorfinishing');
     }
-    this.loaded.set(false);
-    try {
-      await this.finishRetake(true);
-    } catch (error) {
-      this.tellFailure(error, 'addon.mod_lesson.errorfinishing');
-    }
-    this.loaded.set(true);
   }
 
   private async showEnd(outOfTime: boolean): Promise<void> {
@@ -331,7 +338,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     this.endTime.set(undefined);
     this.messages.set([]);
     this.showEndOf(data);
-    if (!this.session.offline() && !this.review()) {
+    if (this.session.offline()) {
+      // Where the site is there again, it says at once how the retake went.
+      await Promise.race([this.sendWaiting(), wait(PATIENCE_AT_END)]);
+    } else if (!this.review()) {
       void ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.lesson()!.coursemodule, this.siteId));
     }
   }
@@ -342,6 +352,36 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     this.processData.set(undefined);
     this.eolData.set(data);
     void this.content().scrollToTop(0);
+  }
+
+  // Without the site
+
+  /** What was done without the site goes there as soon as it can be reached: the time of a retake runs there too. */
+  private async sendWaiting(): Promise<void> {
+    if (!this.session.offline() || !CoreApp.instance.isOnline() || this.isDestroyed) {
+      return;
+    }
+    const { session } = this;
+    const lessonId = this.lessonId();
+    this.syncBlock.release();
+    const sending = AddonModLessonSync.instance.sync(lessonId, this.siteId);
+    void this.syncBlock.take(AddonModLessonProvider.COMPONENT, lessonId);
+    await ignoreErrors(sending);
+    const { conflict, end } = AddonModLessonSync.instance.getOutcome(lessonId, this.siteId);
+    if (conflict && session === this.session) {
+      session.conflict = new CoreError(conflict);
+      this.failure.set(session.conflict);
+      this.endTime.set(undefined);
+      if (!this.hasChangedAnswer()) {
+        this.messages.set([]);
+        this.pageData.set(undefined);
+        this.processData.set(undefined);
+        this.eolData.set(undefined);
+      }
+      void this.content().scrollToTop(0);
+    } else if (end && this.eolData()?.['offline']) {
+      this.showEndOf(end);
+    }
   }
 
   // The menu
@@ -402,6 +442,13 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     this.loaded.set(true);
     this.isBusy = false;
     done.resolve();
+    void this.sendWaiting();
+  }
+
+  private async untilFree(): Promise<void> {
+    while (this.isBusy) {
+      await this.working;
+    }
   }
 
   /** Who has left doesn't want to hear of it, nor who is asked to sign in again. */

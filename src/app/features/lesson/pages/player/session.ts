@@ -6,7 +6,13 @@ import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreTimeUtils } from '@/singletons/companions';
 import { AddonModLesson } from '../../services/lesson';
-import { AddonModLessonOffline, AddonModLessonOfflineRetake } from '../../services/lesson-offline';
+import {
+  AddonModLessonKnownRetake,
+  AddonModLessonOffline,
+  AddonModLessonOfflineRetake,
+  NOTHING_DONE,
+  countOf,
+} from '../../services/lesson-offline';
 import {
   AddonModLessonAccess,
   AddonModLessonEolData,
@@ -22,7 +28,7 @@ import { AddonModLessonOfflinePlay, AddonModLessonRetakePlace } from '../../serv
 import { openLessonOrAsk } from '../../services/password-prompt';
 
 const FRESH = { readingStrategy: ReadingStrategy.OnlyNetwork };
-const NOTHING_DONE: AddonModLessonProgress = { tries: [], viewed: [] };
+const FROM_DEVICE = { readingStrategy: ReadingStrategy.OnlyCache };
 
 /** Where a retake begins or goes on. */
 export interface AddonModLessonStart {
@@ -45,12 +51,15 @@ export class AddonModLessonSession {
   /** The last finished retake is looked through. */
   review = false;
 
+  /** Why nothing can be added to the retake any more. */
+  conflict?: Error;
+
   /** Follows on the device what is done on the site, to take over at any page. */
   private device?: Promise<AddonModLessonOfflinePlay | undefined>;
   /** How many pages of the retake the site has counted. */
   private counted: Promise<number> = Promise.resolve(0);
-  /** The answer to the last call was lost: the site may have done it. */
-  private maybeSent = false;
+  /** The page whose answer got no reply: the site may have it. 0: the end. */
+  private lostPage?: number;
 
   async open(courseId: number, lessonId: number): Promise<void> {
     await recallSiteClock();
@@ -65,7 +74,12 @@ export class AddonModLessonSession {
 
   /** Whether there is a retake to go on with. */
   async isUnderWay(): Promise<boolean> {
-    return !!this.access.lastpageseen || !!(await AddonModLessonOffline.instance.getRetake(this.lesson.id));
+    const { lastpageseen } = this.access;
+    return (
+      !!lastpageseen ||
+      !!(await AddonModLessonOffline.instance.getRetake(this.lesson.id)) ||
+      !!(await this.recall()).next
+    );
   }
 
   /** @param continueLast Goes on where the user left, instead of at the first page. */
@@ -74,27 +88,25 @@ export class AddonModLessonSession {
     if (waiting) {
       return this.goOnOffline(waiting, continueLast);
     }
-    const { firstpageid, lastpageseen } = this.access;
-    const pageId = (continueLast && lastpageseen) || firstpageid;
-    let messages: readonly AddonModLessonNotice[] = [];
     if (this.canPlayOffline() && !CoreApp.instance.isOnline()) {
-      await this.beginOffline(continueLast);
-    } else {
-      try {
-        messages = await this.launch(continueLast ? lastpageseen : 0);
-      } catch (error) {
-        if (!this.canPlayOffline() || isAnswer(error)) {
-          throw error;
-        }
-        await this.beginOffline(continueLast);
-      }
+      return this.beginOffline(continueLast);
     }
-    return { pageId, messages };
+    const { firstpageid, lastpageseen } = this.access;
+    const pageId = continueLast ? lastpageseen : 0;
+    try {
+      return { pageId: pageId || firstpageid, messages: await this.launch(pageId) };
+    } catch (error) {
+      if (!this.canPlayOffline() || isAnswer(error)) {
+        throw error;
+      }
+      return this.beginOffline(continueLast);
+    }
   }
 
   async beginReview(): Promise<void> {
     await AddonModLesson.instance.launchRetake(this.lesson, 0, true);
     this.review = true;
+    this.offline.set(false);
   }
 
   readPage(pageId: number): Promise<AddonModLessonPageData> {
@@ -105,15 +117,17 @@ export class AddonModLessonSession {
   }
 
   async process(pageId: number, data: AddonModLessonFormData): Promise<AddonModLessonProcessed> {
-    if (this.maybeSent) {
-      const arrived = await this.findLostAnswer();
-      if (arrived) {
-        return arrived;
-      }
+    if (this.conflict) {
+      throw this.conflict;
+    }
+    const arrived = this.lostPage && (await this.findLostAnswer(pageId));
+    if (arrived) {
+      return arrived;
     }
     return this.onSiteOrDevice(
       async () => {
-        const processed = await AddonModLesson.instance.processPage(this.lesson, pageId, data, this.review);
+        const sending = AddonModLesson.instance.processPage(this.lesson, pageId, data, this.review);
+        const processed = await this.noteLoss(pageId, sending);
         this.follow(pageId, data, processed);
         return processed;
       },
@@ -128,14 +142,15 @@ export class AddonModLessonSession {
   }
 
   async finish(outOfTime: boolean): Promise<AddonModLessonEolData> {
-    if (this.maybeSent && (await this.readAccess()).attemptscount > this.retake) {
+    if (this.lostPage === 0 && (await this.readAccess()).attemptscount > this.retake) {
       // What the site said about it is lost.
-      this.maybeSent = false;
+      this.lostPage = undefined;
       return { gradelesson: { value: 1, message: '' } };
     }
     return this.onSiteOrDevice(
       async () => {
-        const data = await AddonModLesson.instance.finishRetake(this.lesson, outOfTime, this.review);
+        const finishing = AddonModLesson.instance.finishRetake(this.lesson, outOfTime, this.review);
+        const data = await this.noteLoss(0, finishing);
         if (!this.review && this.canPlayOffline()) {
           // Without a network, the next retake begins with these.
           void ignoreErrors(AddonModLesson.instance.readForNextRetake(this.lesson));
@@ -170,54 +185,64 @@ export class AddonModLessonSession {
       this.endTime = started + timelimit;
     }
     const reading = AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH);
-    this.counted = reading.then(
-      ({ tries, viewed }) => tries.length + viewed.length,
-      () => 0,
-    );
+    this.counted = reading.then(countOf, () => 0);
     if (this.canPlayOffline()) {
       const place = { retake: this.retake, begins: false, started };
       this.device = ignoreErrors(
-        Promise.all([reading, AddonModLesson.instance.getPossibleJumps(this.lesson, FRESH)]).then(([progress]) =>
-          AddonModLessonOfflinePlay.load(this.lesson, place, progress),
+        Promise.all([reading, AddonModLesson.instance.getPossibleJumps(this.lesson, FRESH)]).then(
+          async ([progress]) => {
+            const device = await AddonModLessonOfflinePlay.load(this.lesson, place, progress);
+            await device.remember(pageId);
+            return device;
+          },
         ),
       );
     }
     return messages;
   }
 
-  private async beginOffline(continueLast: boolean): Promise<void> {
-    const known = await this.readKnownProgress();
-    const isUnderWay = known.tries.length + known.viewed.length > 0;
-    const stored = isUnderWay && continueLast ? await this.readKnownStart() : undefined;
-    await this.playOffline({ retake: this.retake, begins: !isUnderWay, started: stored ?? siteNow() }, known);
+  private async beginOffline(continueLast: boolean): Promise<AddonModLessonStart> {
+    const { started, next, progress } = await this.recall();
+    const goesOn = continueLast && countOf(progress) > 0;
+    const place = { retake: this.retake, begins: !goesOn, started: goesOn ? started : siteNow() };
+    const device = await this.playOffline(place, progress);
+    await device.remember(next);
+    return { pageId: (continueLast && next) || this.access.firstpageid, messages: [] };
   }
 
   private async goOnOffline(waiting: AddonModLessonOfflineRetake, continueLast: boolean): Promise<AddonModLessonStart> {
-    const { retake, begins, started, finished, next, progress } = waiting;
+    const { retake, started, finished, next, progress } = waiting;
     this.retake = retake;
-    const known = begins ? NOTHING_DONE : await this.readKnownProgress();
+    const { progress: known } = (await AddonModLessonOffline.instance.recall(this.lesson.id, retake)) ?? {
+      progress: NOTHING_DONE,
+    };
     const all = { tries: [...known.tries, ...progress.tries], viewed: [...known.viewed, ...progress.viewed] };
-    await this.playOffline({ retake, begins, started }, all);
+    await this.playOffline({ retake, begins: false, started }, all);
     return { pageId: continueLast || finished ? next : this.access.firstpageid, messages: [] };
   }
 
-  private async playOffline(place: AddonModLessonRetakePlace, progress: AddonModLessonProgress): Promise<void> {
+  private async playOffline(
+    place: AddonModLessonRetakePlace,
+    progress: AddonModLessonProgress,
+  ): Promise<AddonModLessonOfflinePlay> {
     const device = await AddonModLessonOfflinePlay.load(this.lesson, place, progress);
     this.device = Promise.resolve(device);
     this.offline.set(true);
     const { timelimit } = this.lesson;
     this.endTime = timelimit ? place.started + timelimit : undefined;
+    return device;
   }
 
-  private async readKnownProgress(): Promise<AddonModLessonProgress> {
-    const options = { readingStrategy: ReadingStrategy.OnlyCache };
-    return (await ignoreErrors(AddonModLesson.instance.getProgress(this.lesson, this.retake, options))) ?? NOTHING_DONE;
-  }
-
-  private readKnownStart(): Promise<number | undefined> {
-    return ignoreErrors(
-      AddonModLesson.instance.getStartTime(this.lesson, { readingStrategy: ReadingStrategy.OnlyCache }),
-    );
+  /** The retake in hand as far as this device knows: by what was done here, or by what the site said last. */
+  private async recall(): Promise<AddonModLessonKnownRetake> {
+    const { lesson, retake } = this;
+    const [known, progress = NOTHING_DONE, started = siteNow()] = await Promise.all([
+      AddonModLessonOffline.instance.recall(lesson.id, retake),
+      ignoreErrors(AddonModLesson.instance.getProgress(lesson, retake, FROM_DEVICE)),
+      ignoreErrors(AddonModLesson.instance.getStartTime(lesson, FROM_DEVICE)),
+    ]);
+    const isUpToDate = known && countOf(known.progress) >= countOf(progress);
+    return isUpToDate ? known : { retake, started, next: this.access.lastpageseen, progress };
   }
 
   /** Asks the site, and the device from the moment when the site can't be reached. */
@@ -230,43 +255,57 @@ export class AddonModLessonSession {
       return play(device, false);
     }
     try {
-      const answer = await ask();
-      this.maybeSent = false;
-      return answer;
+      return await ask();
     } catch (error) {
-      if (isAnswer(error)) {
-        throw error;
-      }
-      if (!device || this.review) {
-        this.maybeSent = true;
+      if (isAnswer(error) || !device || this.review) {
         throw error;
       }
       const answer = await play(device, true);
+      this.lostPage = undefined;
       this.offline.set(true);
       return answer;
     }
   }
 
-  private follow(pageId: number, data: AddonModLessonFormData, { noanswer }: AddonModLessonProcessed): void {
+  private async noteLoss<T>(pageId: number, sending: Promise<T>): Promise<T> {
+    try {
+      const answer = await sending;
+      this.lostPage = undefined;
+      return answer;
+    } catch (error) {
+      this.lostPage = isAnswer(error) ? undefined : pageId;
+      throw error;
+    }
+  }
+
+  private follow(pageId: number, data: AddonModLessonFormData, processed: AddonModLessonProcessed): void {
+    const { noanswer, maxattemptsreached, newpageid } = processed;
     if (this.review || noanswer) {
       return;
     }
-    this.counted = this.counted.then((count) => count + 1);
+    // A try too many isn't counted.
+    const before = this.counted;
+    this.counted = maxattemptsreached ? this.readCount().catch(() => before) : before.then((count) => count + 1);
     this.device = this.device?.then(async (device) => {
-      await device?.follow(pageId, data);
+      await device?.follow(pageId, data, newpageid);
       return device;
     });
   }
 
+  private async readCount(): Promise<number> {
+    return countOf(await AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH));
+  }
+
   /** The page goes on as if there had been no feedback: it is lost, but the answer counts only once. */
-  private async findLostAnswer(): Promise<AddonModLessonProcessed | undefined> {
+  private async findLostAnswer(pageId: number): Promise<AddonModLessonProcessed | undefined> {
     const before = await this.counted;
-    const { tries, viewed } = await AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH);
-    this.maybeSent = false;
-    if (tries.length + viewed.length <= before) {
+    const counted = await this.readCount();
+    const isAboutPage = this.lostPage === pageId;
+    this.counted = Promise.resolve(counted);
+    this.lostPage = undefined;
+    if (!isAboutPage || counted <= before) {
       return undefined;
     }
-    this.counted = Promise.resolve(tries.length + viewed.length);
     const { lastpageseen } = await this.readAccess();
     return {
       newpageid: lastpageseen || LESSON_EOL,
