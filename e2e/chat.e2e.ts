@@ -75,6 +75,9 @@ test('two people talk, beep each other, lose the network and come back, and read
   await expect(bar(page)).toHaveValue('Sleep well');
 
   await back(page);
+  await page.getByRole('button', { name: 'Enter the chat' }).click();
+  await expect(bar(page)).toHaveValue('Sleep well');
+  await back(page);
   await page.getByRole('button', { name: 'Past sessions' }).click();
   const sessions = page.locator('page-addon-mod-chat-sessions');
   await expect(sessions.locator('ion-card').first()).toContainText('Maya Okafor');

@@ -326,6 +326,14 @@ describe('CoreSite', () => {
       expect(seen).toHaveLength(1);
     });
 
+    it('says in words that something was deleted, where the site names a table', async () => {
+      const reading = site.read('mod_glossary_get_entry_by_id', { id: 1 });
+      await expect(reading).rejects.toMatchObject({
+        errorcode: 'invalidrecord',
+        message: expect.stringContaining('there any more'),
+      });
+    });
+
     it('remembers a missing permission instead of asking again', async () => {
       await demo.control({
         faults: [{ kind: 'error', error: { errorcode: 'nopermission', message: 'error/nopermission' } }],

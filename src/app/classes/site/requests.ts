@@ -258,6 +258,10 @@ export class CoreSiteRequests {
       this.site.cleanUnicode = true;
       return this.request(run.method, run.data, preSets);
     }
+    if (error.errorcode === 'invalidrecord') {
+      // The site only names a table of its database.
+      error.message = translate('core.gone');
+    }
     if (isMissingRight(error)) {
       const message = codesAsMessages.get(error.message);
       error.message = message ? translate(message) : error.message;

@@ -9,6 +9,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { keepTyped } from '@/components/send-message-form/keep-typed';
 import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
 import { CoreReadingPlaceDirective } from '@/directives/reading-place';
 import { wordsOf } from '@/services/sync/content-marks';
@@ -88,6 +89,7 @@ export class AddonModChatChatPage implements OnInit {
   private readonly logger = CoreLogger.getInstance('AddonModChatChatPage');
 
   constructor() {
+    keepTyped(this.newMessage, () => `AddonModChatTyped:${this.chatId()}`);
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
     this.destroyRef.onDestroy(() => {
       changes.unsubscribe();
