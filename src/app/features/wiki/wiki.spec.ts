@@ -72,8 +72,9 @@ describe('a wiki', () => {
     await follow('Things we lost');
     await page.getByRole('textbox', { name: 'Content' }).fill('One oar.');
     await page.getByRole('button', { name: 'Save' }).click();
+    // The form has none.
+    await expect.element(page.getByRole('button', { name: 'More options' })).toBeVisible();
     await expect.element(page.getByRole('heading', { name: 'Things we lost' })).toBeVisible();
-    await expect.element(page.getByRole('textbox', { name: 'Content' })).not.toBeInTheDocument();
     await expect.element(page.getByText('One oar.')).toBeVisible();
     expect(await titlesOnSite()).toContain('Things we lost');
   });

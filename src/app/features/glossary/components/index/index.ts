@@ -15,6 +15,7 @@ import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
 import { panesAround } from '@/components/split-view/panes';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
+import { CoreContentChoice } from '@/core/courses/frame/content-choice';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFabDirective } from '@/directives/fab';
@@ -106,9 +107,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
   protected readonly unsent = computed(() => (this.isSearch() ? [] : (this.content()?.unsent ?? [])));
   protected readonly isSearch = signal(false);
 
-  private readonly choice = signal<Choice>({});
-  /** The list on the screen answers an earlier choice. */
-  protected readonly isSwitching = computed(() => !!this.content() && this.content()?.choice !== this.choice());
+  protected readonly choice = new CoreContentChoice<Choice>(signal({}), this.content, () => this.showChoice());
 
   protected readonly canLoadMore = computed(() => {
     const { pages = [], pageCount = 0 } = this.content() ?? {};
@@ -143,20 +142,20 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
     );
     if (mode) {
       this.isSearch.set(false);
-      await this.choose({ mode });
+      await this.choice.make({ mode });
     }
   }
 
   protected async toggleSearch(): Promise<void> {
     this.isSearch.update((isSearch) => !isSearch);
-    const { mode, search } = this.choice();
+    const { mode, search } = this.choice.wanted();
     if (!this.isSearch() && search !== undefined) {
-      await this.choose({ mode });
+      await this.choice.make({ mode });
     }
   }
 
   protected async search(text: string): Promise<void> {
-    await this.choose({ ...this.choice(), search: text });
+    await this.choice.make({ ...this.choice.wanted(), search: text });
   }
 
   protected openEntry(entryId: number): void {
@@ -196,7 +195,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
   }
 
   protected override async read(options: CoreReadOptions): Promise<GlossaryContent> {
-    const choice = this.choice();
+    const choice = this.choice.wanted();
     const glossary = await AddonModGlossary.instance.getGlossary(this.courseId(), this.module().id, options);
     const modes = browseModesOf(glossary);
     const mode = modes.find(({ key }) => key === choice.mode) ?? modes[0];
@@ -232,16 +231,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
     return AddonModGlossary.instance.invalidateGlossary(this.courseId(), this.module().id);
   }
 
-  private async choose(choice: Choice): Promise<void> {
-    this.choice.set(choice);
-    await this.showChoice();
-    const shown = this.content();
-    if (this.choice() === choice && shown && shown.choice !== choice) {
-      // It couldn't be read: what was there before stays.
-      this.choice.set(shown.choice);
-    }
-  }
-
   /** What waits on the device is there at once, however slow the site is. */
   private async showUnsent(): Promise<void> {
     const unsent = await this.readUnsent(this.activity()?.id ?? 0);
@@ -250,7 +239,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
   }
 
   private selectedMode(): AddonModGlossaryBrowseMode['key'] {
-    const { mode } = this.choice();
+    const { mode } = this.choice.wanted();
     return this.modes().find(({ key }) => key === mode)?.key ?? this.modes()[0].key;
   }
 

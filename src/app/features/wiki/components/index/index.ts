@@ -1,4 +1,4 @@
-import { Component, computed, effect, input, signal, untracked } from '@angular/core';
+import { Component, computed, effect, input, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
@@ -6,9 +6,11 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
+import { CoreContentChoice } from '@/core/courses/frame/content-choice';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { nameOfType } from '@/core/courses/services/contents';
@@ -46,6 +48,8 @@ interface Choice {
 }
 
 interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
+  /** What the page answers. */
+  choice: Choice;
   subwikis: readonly AddonModWikiNamedSubwiki[];
   /** The part of the wiki that is shown. Missing where the user may read none. */
   subwiki?: AddonModWikiNamedSubwiki;
@@ -67,6 +71,7 @@ interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
     CoreEmptyBoxComponent,
     CoreFabDirective,
     CoreFormatTextDirective,
+    CoreLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreNotSentComponent,
     CoreTagListComponent,
@@ -91,13 +96,19 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
   readonly groupId = input(undefined, { transform: numberParam });
   readonly userId = input(undefined, { transform: numberParam });
 
-  private readonly chosen = signal<Choice | undefined>(undefined);
+  protected readonly choice = new CoreContentChoice<Choice>(
+    computed(() => this.choiceOfAddress()),
+    this.content,
+    () => this.showChoice(),
+  );
+  /** Nobody should read, or write, in another part than the one that they have just chosen. */
+  private readonly shown = computed(() => (this.choice.isPending() ? undefined : this.content()));
 
-  protected readonly subwiki = computed(() => this.content()?.subwiki);
+  protected readonly subwiki = computed(() => this.shown()?.subwiki);
   protected readonly hasSubwikis = computed(() => (this.content()?.subwikis.length ?? 0) > 1);
-  protected readonly groupWiki = computed(() => !this.subwiki()?.userid);
-  protected readonly page = computed(() => this.content()?.page);
-  protected readonly stored = computed(() => this.content()?.stored);
+  protected readonly groupWiki = computed(() => !this.content()?.subwiki?.userid);
+  protected readonly page = computed(() => this.shown()?.page);
+  protected readonly stored = computed(() => this.shown()?.stored);
   protected readonly pageContent = computed(() => this.stored()?.data.content ?? this.page()?.cachedcontent);
   protected readonly canEdit = computed(() => !!this.subwiki()?.canedit);
   protected readonly canEditPage = computed(
@@ -107,7 +118,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
 
   private readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
   private readonly titleOfPage = computed(() => {
-    const unsent = this.stored()?.data.title ?? this.content()?.missing;
+    const unsent = this.stored()?.data.title ?? this.shown()?.missing;
     return unsent === undefined ? this.page()?.title : CoreTextUtils.instance.escapeHTML(unsent);
   });
   private readonly isFirstPage = computed(() => {
@@ -144,8 +155,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
       event,
     );
     if (owner) {
-      this.chosen.set({ owner });
-      await this.showChoice();
+      await this.choice.make({ owner });
     }
   }
 
@@ -163,8 +173,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
       Translate.instance.instant('addon.mod_wiki.map'),
     );
     if (choice?.type === 'home') {
-      this.chosen.set({ owner: this.subwiki() });
-      await this.showChoice();
+      await this.choice.make({ owner: this.subwiki() });
     } else if (choice) {
       const { id, title } = choice.goto;
       await this.openPage(id ? { pageId: id } : { pageTitle: CoreTextUtils.instance.cleanTags(title, true) });
@@ -184,13 +193,15 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
 
   protected override async read(options: CoreReadOptions): Promise<WikiContent> {
     const cmId = this.module().id;
-    const { pageId, pageTitle, owner } = this.chosen() ?? this.choiceOfAddress();
+    const choice = this.choice.wanted();
+    const { pageId, pageTitle, owner } = choice;
     const wiki = await AddonModWiki.instance.getWiki(this.courseId(), cmId, options);
     const [subwikis, page] = await Promise.all([
       AddonModWiki.instance.getSubwikis(wiki, options).then((all) => readSubwikiNames(wiki, all, options)),
       pageId ? AddonModWiki.instance.getPage(pageId, { cmId, ...options }) : undefined,
     ]);
-    const content = { activity: wiki, subwikis, hasOffline: await AddonModWikiOffline.instance.hasPages(wiki.id) };
+    const hasOffline = await AddonModWikiOffline.instance.hasPages(wiki.id);
+    const content = { activity: wiki, choice, subwikis, hasOffline };
     const wanted = page ?? owner;
     const subwiki = (wanted && subwikis.find(isOwnedBy(wanted))) ?? ownSubwiki(subwikis);
     if (!subwiki) {
