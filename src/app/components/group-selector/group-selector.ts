@@ -17,11 +17,13 @@ import type { CoreActivityGroupsInfo } from '@/services/groups';
       <ion-item>
         <ion-select
           interface="action-sheet"
-          [label]="(info.separateGroups ? 'core.groupsseparate' : 'core.groupsvisible') | translate"
           [cancelText]="'core.cancel' | translate"
           [ngModel]="selected()"
           (ngModelChange)="selectedChange.emit($event)"
         >
+          <span slot="label">{{
+            (info.separateGroups ? 'core.groupsseparate' : 'core.groupsvisible') | translate
+          }}</span>
           @for (one of info.groups; track one.id) {
             <ion-select-option [value]="one.id">{{ one.name | corePlainName }}</ion-select-option>
           }

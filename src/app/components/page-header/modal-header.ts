@@ -16,7 +16,9 @@ defineCustomElement();
   imports: [IonButton, IonButtons, IonIcon, IonTitle, IonToolbar, TranslatePipe],
   template: `
     <ion-toolbar>
-      <ion-title role="heading" aria-level="1" dir="auto">{{ modalTitle() }}</ion-title>
+      <ion-title role="heading" aria-level="1" dir="auto"
+        ><span>{{ modalTitle() }}</span></ion-title
+      >
       @if (closable()) {
         <ion-buttons slot="end">
           <ion-button [attr.aria-label]="'core.close' | translate" (click)="close.emit()">

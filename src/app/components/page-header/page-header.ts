@@ -32,7 +32,7 @@ defineCustomElement();
             [courseId]="courseId()"
           />
         } @else {
-          {{ pageTitle() }}
+          <span>{{ pageTitle() }}</span>
         }
       </ion-title>
       <ion-buttons slot="end"><ng-content /></ion-buttons>
