@@ -152,9 +152,7 @@ test('who hears only from contacts is asked first, and can be blocked', async ({
   await grace.getByRole('tab', { name: 'Requests' }).click();
   await grace.getByTitle('Maya Okafor').click();
   await grace.getByRole('button', { name: 'Accept' }).click();
-  await page.reload();
   await write(page, 'Thank you!');
-  await grace.reload();
   await expect(grace.locator('.addon-message', { hasText: 'Thank you!' })).toBeVisible(POLL);
 
   await grace.getByRole('button', { name: 'More options' }).last().click();

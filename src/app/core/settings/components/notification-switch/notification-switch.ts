@@ -37,6 +37,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
     /* In items it would be as wide as the place that it is in the middle of. */
     ion-toggle {
+      flex: none;
       width: auto;
     }
 

@@ -614,15 +614,15 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
   }
 
-  /** Where nobody has written yet, the other one may be the first. */
+  /** Where nobody has written yet, the other one may be the first, or let the user write at last. */
   private async hasBegun(): Promise<boolean> {
-    if (this.id() || !this.groupMessagingEnabled) {
-      return true;
-    }
-    if (await AddonMessages.instance.getConversationWith(this.userId() ?? 0, { siteId: this.siteId })) {
+    const waitsForOther = ['requested', 'stranger', 'unable'].includes(this.standing());
+    const isNew = this.groupMessagingEnabled && !this.id();
+    const options = { siteId: this.siteId };
+    if (waitsForOther || (isNew && (await AddonMessages.instance.getConversationWith(this.userId() ?? 0, options)))) {
       await this.readDetails({});
     }
-    return !!this.id();
+    return !this.groupMessagingEnabled || !!this.id();
   }
 
   /** A small question, so that a quiet conversation costs next to nothing. */
