@@ -11,6 +11,8 @@ export interface DemoSite {
   requests(): Promise<Visitor[]>;
   /** A fresh token of an account. */
   signIn(username?: string): Promise<{ token: string; privatetoken: string }>;
+  /** The same or another person at another device: calls a function of the site. */
+  elsewhere(username: string, wsfunction: string, args: Record<string, string>): Promise<unknown>;
 }
 
 export function demoSite(): DemoSite {
@@ -23,14 +25,21 @@ export function demoSite(): DemoSite {
     if (reply.error) throw new Error(`The demo site refuses: ${reply.error}`);
     return reply;
   };
+  const signIn: DemoSite['signIn'] = async (username = 'student') => {
+    const body = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
+    const response = await fetch(`${url}/login/token.php`, { method: 'POST', body });
+    return response.json();
+  };
   return {
     url,
+    signIn,
     control: async (command) => void (await control(command)),
     requests: async () => (await control()).requests,
-    signIn: async (username = 'student') => {
-      const body = new URLSearchParams({ username, password: 'school', service: 'tavlin_mobile_app' });
-      const response = await fetch(`${url}/login/token.php`, { method: 'POST', body });
-      return response.json();
+    elsewhere: async (username, wsfunction, args) => {
+      const { token } = await signIn(username);
+      const body = new URLSearchParams({ wstoken: token, wsfunction, ...args });
+      const address = `${url}/webservice/rest/server.php?tavlinwsrestformat=json`;
+      return (await fetch(address, { method: 'POST', body })).json();
     },
   };
 }

@@ -130,19 +130,8 @@ describe('messages', () => {
     await signIn(demo, username);
   }
 
-  /** The same or another person at another device. */
-  async function elsewhere(username: string, wsfunction: string, args: Record<string, string>) {
-    const { token } = await demo.signIn(username);
-    const body = new URLSearchParams({ wstoken: token, wsfunction, ...args });
-    const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
-      method: 'POST',
-      body,
-    });
-    return reply.json();
-  }
-
   const say = (username: string, to: number, text: string) =>
-    elsewhere(username, 'core_message_send_instant_messages', {
+    demo.elsewhere(username, 'core_message_send_instant_messages', {
       'messages[0][touserid]': `${to}`,
       'messages[0][text]': text,
     });
@@ -174,7 +163,7 @@ describe('messages', () => {
 
   it('that the site refuses come back with its reason, and nothing waits', async () => {
     await start();
-    await elsewhere('sam', 'core_message_block_user', { userid: `${SAM}`, blockeduserid: `${STUDENT}` });
+    await demo.elsewhere('sam', 'core_message_block_user', { userid: `${SAM}`, blockeduserid: `${STUDENT}` });
     await expect(AddonMessagesSync.instance.save(write('Hello?', SAM))).rejects.toThrow('You can’t message Sam Li');
     expect(await AddonMessagesOffline.instance.getLastMessages()).toEqual([]);
   });
@@ -183,7 +172,8 @@ describe('messages', () => {
     await start('archivist');
     const [{ id = 0 }] = (await AddonMessages.instance.getConversations('individual')).items;
     CoreApp.instance.setForceOffline(true);
-    const change = { conversationId: id, userId: 2, text: 'Later', conversation: write('', 2).data.conversation };
+    // The app didn't know yet who the other one is.
+    const change = { conversationId: id, text: 'Later', conversation: write('', 2).data.conversation };
     await AddonMessagesSync.instance.save(messageChange(change));
     CoreApp.instance.setForceOffline(false);
 
@@ -231,7 +221,7 @@ describe('messages', () => {
     await openPages(`/home/conversation;userId=${SAM}`);
     const field = page.getByRole('textbox');
     await expect.element(field).toBeVisible();
-    await elsewhere('sam', 'core_message_block_user', { userid: `${SAM}`, blockeduserid: `${STUDENT}` });
+    await demo.elsewhere('sam', 'core_message_block_user', { userid: `${SAM}`, blockeduserid: `${STUDENT}` });
     await demo.control({ faults: [{ kind: 'slow', function: 'core_message_send_instant_messages', delay: 1500 }] });
     for (const text of ['one', 'two']) {
       await field.fill(text);

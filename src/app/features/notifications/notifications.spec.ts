@@ -4,7 +4,7 @@ import { page } from 'vitest/browser';
 import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { DevicePush, DevicePushNotification } from '@/device/push';
 import { AddonMessageOutputModule } from '@/features/messageoutput/messageoutput.module';
-import { AddonPushNotifications } from '@/features/pushnotifications';
+import { AddonPushNotifications, AddonPushNotificationsDelegate } from '@/features/pushnotifications';
 import { CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -13,7 +13,7 @@ import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonNotificationsModule, NOTIFICATIONS_ROUTES } from './notifications.module';
 import { formatText } from './services/notification-text';
-import { AddonNotifications } from './services/notifications';
+import { AddonNotifications, AddonNotificationsProvider } from './services/notifications';
 
 describe('the text of a notification', () => {
   it.each([
@@ -76,6 +76,22 @@ describe('notifications', () => {
     await expect.element(button('Mark all as read')).not.toBeInTheDocument();
     await expect.element(page.getByRole('img', { name: 'Unread' })).not.toBeInTheDocument();
     expect(await AddonNotifications.instance.getUnreadNotificationsCount()).toBe(0);
+  });
+
+  it('that come while one reads further down leave everything in its place', async () => {
+    await start();
+    await openPages('/home/notifications');
+    const cards = () => [...document.querySelectorAll('ion-card')];
+    await eventually(() => {
+      cards().at(-1)?.scrollIntoView();
+      expect(cards().length).toBeGreaterThan(AddonNotificationsProvider.LIST_LIMIT);
+    });
+    const before = cards().length;
+    const request = { userid: '11', requesteduserid: '3' };
+    await demo.elsewhere('sam', 'core_message_create_contact_request', request);
+    TestBed.inject(AddonPushNotificationsDelegate).received({ title: '', message: '', data: {} });
+    await eventually(() => expect(cards()[0].textContent).toContain('Sam Li'));
+    expect(cards()).toHaveLength(before + 1);
   });
 
   const chosen = async (state: 'loggedin' | 'loggedoff') => {

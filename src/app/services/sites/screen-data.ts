@@ -29,12 +29,7 @@ export class CoreScreenData<Data> {
     private readonly defaultMessage: string,
   ) {
     inject(DestroyRef).onDestroy(() => (this.isClosed = true));
-    onReturnToPage(() => {
-      // What nobody has asked for yet isn't read either, such as the results of a search.
-      if (this.isLoaded()) {
-        void this.load((isLatest) => this.renew(isLatest), ignore);
-      }
-    });
+    onReturnToPage(() => void this.lookAgain());
   }
 
   /**
@@ -66,6 +61,14 @@ export class CoreScreenData<Data> {
   /** The same where nobody has asked for it: what is shown stays, without a word, when there is no answer. */
   reloadQuietly(): Promise<void> {
     return this.load((isLatest) => this.ask(isLatest), ignore);
+  }
+
+  /** Something may be new: only that changes on the screen, and a list keeps its place. Nobody hears of a failure. */
+  async lookAgain(): Promise<void> {
+    // What nobody has asked for yet isn't read either, such as the results of a search.
+    if (this.isLoaded()) {
+      await this.load((isLatest) => this.renew(isLatest), ignore);
+    }
   }
 
   /** For what the screen was given. */

@@ -67,7 +67,10 @@ export class AddonMessagesOfflineProvider {
   ): Promise<AddonMessagesPendingMessage[]> {
     const me = (await CoreSites.instance.getSite(siteId)).getUserId();
     return (await MESSAGES_OUTBOX.list(undefined, siteId))
-      .filter(({ data }) => (userId ? data.userId === userId : data.conversationId === conversationId))
+      .filter(
+        // Who wrote before the app knew both may have named only one of them.
+        ({ data }) => (userId && data.userId === userId) || (conversationId && data.conversationId === conversationId),
+      )
       .map((entry) => readPending(entry, me));
   }
 

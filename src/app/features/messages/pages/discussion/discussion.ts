@@ -51,6 +51,7 @@ import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { whileVisible } from '@/singletons/while-visible';
+import { AddonMessagesDraft } from '../../services/draft';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
 import { AddonMessagesOffline, AddonMessagesPlace, itemOf, messageChange } from '../../services/messages-offline';
 import { AddonMessagesOlder } from '../../services/messages-older';
@@ -73,6 +74,7 @@ import {
   newestOf,
   withPending,
 } from '../../services/shown-messages';
+import { getStanding, hasRequestBy } from '../../services/standing';
 
 /** As many messages as fill the window are drawn at once, then a few in each frame while the reader is near them. */
 const HEIGHT_OF_A_LINE = 44;
@@ -82,11 +84,6 @@ const DRAWN_IN_A_FRAME = 2;
 /** How far back a message is looked for that the reader was pointed at. */
 const PAGES_TO_A_MESSAGE = 20;
 
-/** Setting of a site: what was typed and not sent, by conversation. */
-const DRAFT = 'AddonMessagesDraft:';
-/** Milliseconds after the last key until the device keeps it. */
-const DRAFT_DELAY = 500;
-
 /** Conversations as they were left, the latest last. Who goes back and forth between a few of them never waits. */
 const LEFT = new Map<string, Left>();
 const LEFT_AT_MOST = 10;
@@ -95,9 +92,6 @@ interface Left extends Details {
   members: ReadonlyMap<number, AddonMessagesMember>;
   messages: readonly AddonMessagesShownMessage[];
 }
-
-/** Whether the user may write, or what stands between the two. */
-type Standing = 'open' | 'blocked' | 'requested' | 'stranger' | 'unable';
 
 /** What is known of a conversation beside its messages. */
 interface Details {
@@ -163,8 +157,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
   protected readonly unreadMessageFrom = signal(0);
   /** Messages that have come below what the reader sees. */
   protected readonly newMessages = signal(0);
-  /** What was typed another time. */
-  protected readonly draft = signal('');
+  protected readonly draft = new AddonMessagesDraft(() => this.where());
   /** For those who hear the screen: what has just come. */
   protected readonly announced = signal('');
   /** Messages that came while the reader looked on. */
@@ -196,35 +189,23 @@ export class AddonMessagesDiscussionPage implements OnInit {
   });
   protected readonly canDelete = computed(() => this.checkCanDelete());
 
-  protected readonly isBlocked = computed(() => !!this.otherMember()?.isblocked);
+  protected readonly standing = computed(() => getStanding(this.otherMember(), this.currentUserId));
   /** The other one waits for an answer. */
-  protected readonly hasAsked = computed(() => this.hasRequest((userid) => userid === this.otherMember()?.id));
-  private readonly hasRequested = computed(() => this.hasRequest((userid) => userid === this.currentUserId));
+  protected readonly hasAsked = computed(() => hasRequestBy(this.otherMember(), this.otherMember()?.id));
   protected readonly canBecomeContact = computed(() => {
     const other = this.otherMember();
-    return this.groupMessagingEnabled && !!other && !other.iscontact && !this.hasAsked() && !this.hasRequested();
-  });
-  protected readonly standing = computed<Standing>(() => {
-    const other = this.otherMember();
-    if (!other || other.canmessage === undefined || other.canmessage === null) {
-      return this.isBlocked() ? 'blocked' : 'open';
-    }
-    if (other.isblocked) {
-      return 'blocked';
-    }
-    if (other.canmessage) {
-      return 'open';
-    }
-    if (!other.requirescontact || other.iscontact) {
-      return 'unable';
-    }
-    return this.hasRequested() ? 'requested' : 'stranger';
+    return (
+      this.groupMessagingEnabled &&
+      !!other &&
+      !other.iscontact &&
+      !this.hasAsked() &&
+      !hasRequestBy(other, this.currentUserId)
+    );
   });
 
   protected readonly panes = inject(CoreSplitViewComponent, { optional: true });
   private readonly place = viewChild(CoreReadingPlaceDirective);
   private readonly content = viewChild(IonContent);
-  private readonly form = viewChild(CoreSendMessageFormComponent);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly logger = CoreLogger.getInstance('AddonMessagesDiscussionPage');
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
@@ -233,16 +214,11 @@ export class AddonMessagesDiscussionPage implements OnInit {
   /** One fetch at a time: an earlier answer must not come after a later one. */
   private readonly fetches = new KeyedLock();
   private readonly deleted = new Set<number>();
-  /** What stands in the field. */
-  private typed = '';
-  private draftTimer?: ReturnType<typeof setTimeout>;
   private polling?: () => void;
   private isVisible = false;
   private isLoadingPrevious = false;
   /** The site still counts something here as unread. */
   private hasUnread = false;
-  /** What the site refused and has come back to the field. */
-  private returned = '';
   private isTellingRefusal = false;
   /** What the device keeps of the conversation lacks something that was sent or deleted here. */
   private isOutdated = false;
@@ -253,19 +229,8 @@ export class AddonMessagesDiscussionPage implements OnInit {
       this.viewDestroyed = true;
       this.unsetPolling();
       this.keepAsLeft();
-      if (this.draftTimer) {
-        void ignoreErrors(this.keepDraft(this.typed));
-      }
       if (this.isOutdated) {
         void ignoreErrors(this.getConversationMessages(1, 0, { readingStrategy: ReadingStrategy.OnlyNetwork }));
-      }
-    });
-    effect(() => {
-      const text = this.form()?.message() ?? this.typed;
-      if (text !== this.typed) {
-        this.typed = text;
-        clearTimeout(this.draftTimer);
-        this.draftTimer = setTimeout(() => void ignoreErrors(this.keepDraft(text)), DRAFT_DELAY);
       }
     });
     effect(() => {
@@ -335,7 +300,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
     void this.markAsRead();
     this.loaded.set(true);
-    void ignoreErrors(this.restoreDraft());
+    void ignoreErrors(this.draft.restore());
     const wanted = this.message();
     if (wanted) {
       await this.showMessage(wanted);
@@ -728,7 +693,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     try {
       await AddonMessagesSync.instance.save(change, this.siteId, {
         // Until the device has the message, the draft is all that a crash would leave.
-        release: () => void ignoreErrors(this.keepDraft('')),
+        release: () => void ignoreErrors(this.draft.keep()),
         // What is refused then stays in the conversation, with its reason.
         get isClosed() {
           return isClosed();
@@ -741,23 +706,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
   }
 
-  /** Whoever comes back, also after the app was closed, goes on with what they had typed. */
-  private async restoreDraft(): Promise<void> {
-    const site = await CoreSites.instance.getSite(this.siteId);
-    const draft = await site.getLocalSiteConfig(DRAFT + itemOf(this.where()), '');
-    if (!this.typed) {
-      this.draft.set(draft);
-    }
-  }
-
-  private async keepDraft(text: string): Promise<void> {
-    clearTimeout(this.draftTimer);
-    this.draftTimer = undefined;
-    const name = DRAFT + itemOf(this.where());
-    const site = await CoreSites.instance.getSite(this.siteId);
-    await (text.trim() ? site.setLocalSiteConfig(name, text) : site.deleteSiteConfig(name));
-  }
-
   /** It has not reached the site: it waits. */
   private async readWaiting(key: string): Promise<void> {
     this.messages.update((messages) =>
@@ -768,21 +716,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
     await this.readPending();
   }
 
-  /** The text is there again, before whatever was typed since. Several refusals are told once. */
+  /** Several refusals are told once. */
   private async giveBack(text: string, reason: unknown): Promise<void> {
-    // There is none any more when the other one has blocked the user meanwhile.
-    const form = this.form();
-    const typed = form?.message() ?? this.typed;
-    const since = typed.startsWith(this.returned) ? typed.slice(this.returned.length) : typed;
-    const before = typed.startsWith(this.returned) ? this.returned : '';
-    this.returned = before + (before && '\n') + text;
-    const all = this.returned + (since.trim() && !since.startsWith('\n') ? '\n' : '') + since;
-    if (form) {
-      form.message.set(all);
-    } else {
-      this.typed = all;
-      await ignoreErrors(this.keepDraft(all));
-    }
+    this.draft.giveBack(text);
     if (!this.isTellingRefusal) {
       this.isTellingRefusal = true;
       const alert = await CoreDomUtils.instance.showErrorModalDefault(reason, 'addon.messages.messagenotsent', true);
@@ -930,10 +866,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorunexpected', true);
     }
     this.isBusy.set(false);
-  }
-
-  private hasRequest(by: (userId: number) => boolean): boolean {
-    return !!this.otherMember()?.contactrequests?.some(({ userid }) => by(userid));
   }
 }
 

@@ -75,37 +75,15 @@ export class AddonNotificationsListPage implements OnInit {
   protected readonly loadingMarkAllNotificationsAsRead = signal(false);
 
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  private isCurrentView = false;
-  /** Something has come while the page was covered. */
-  private pendingRefresh = false;
 
   constructor() {
-    const somethingCame = (): void => {
-      if (this.isCurrentView) {
-        void this.list.reload();
-      } else {
-        this.pendingRefresh = true;
-      }
-    };
+    const somethingCame = (): void => void this.list.lookAgain();
     inject(AddonPushNotificationsDelegate).notifications.pipe(takeUntilDestroyed()).subscribe(somethingCame);
     listenToSite(AddonNotificationsProvider.UNREAD_CHANGED_EVENT, somethingCame);
   }
 
   ngOnInit(): void {
     void this.list.open();
-  }
-
-  ionViewDidEnter(): void {
-    this.isCurrentView = true;
-    if (this.pendingRefresh) {
-      this.pendingRefresh = false;
-      this.list.isLoaded.set(false);
-      void this.list.reload();
-    }
-  }
-
-  ionViewDidLeave(): void {
-    this.isCurrentView = false;
   }
 
   protected async refreshNotifications({ target }: RefresherCustomEvent): Promise<void> {
