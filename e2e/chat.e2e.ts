@@ -61,6 +61,14 @@ test('two people talk, beep each other, lose the network and come back, and read
   await say(page, 'Here again.');
   await expect(bubbles(lena).last()).toHaveText('Here again.');
 
+  // On a slow network it stands there while it is on its way, and only once when it has come.
+  await control(site, { faults: [{ kind: 'slow', function: 'mod_chat_send_chat_message', delay: 6000 }] });
+  await bar(page).fill('Slowly');
+  await room(page).getByRole('button', { name: 'Send' }).click();
+  await expect(room(page).getByText('Slowly')).toBeVisible({ timeout: 3000 });
+  await expect(bubbles(page).getByText('Slowly')).toBeVisible();
+  await expect(room(page).getByText('Slowly')).toHaveCount(1);
+
   // The message arrives, the answer to it doesn't.
   await control(site, { faults: [{ kind: 'lost', function: 'mod_chat_send_chat_message' }] });
   await say(page, 'Good night!');

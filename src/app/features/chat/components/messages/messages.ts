@@ -28,6 +28,8 @@ const DRAWN_IN_A_FRAME = 10;
 })
 export class AddonModChatMessagesComponent {
   readonly rows = input.required<readonly AddonModChatRow[]>();
+  /** The user's own text that is on its way. */
+  readonly sending = input<string>();
   readonly currentUserId = input.required<number>();
   readonly cmId = input.required<number>();
   readonly courseId = input.required<number>();

@@ -66,7 +66,8 @@ export class AddonModChatChatPage implements OnInit {
   protected readonly title = signal('');
   protected readonly messages = signal<readonly AddonModChatRow[]>([]);
   protected readonly newMessage = signal('');
-  protected readonly sending = signal(false);
+  /** The text that is on its way; empty for a beep, and once the list has it. */
+  protected readonly sending = signal<string | undefined>(undefined);
   protected readonly loaded = signal(false);
   protected readonly failure = signal<unknown>(undefined);
   protected readonly isOnline = signal(CoreApp.instance.isOnline());
@@ -141,11 +142,11 @@ export class AddonModChatChatPage implements OnInit {
 
   /** A message, or a beep, which has no text. */
   protected async sendMessage(text: string, beep = ''): Promise<void> {
-    this.sending.set(true);
+    this.sending.set(text);
+    this.place()?.scrollToEnd();
     const before = new Set(this.messages().map(({ id }) => id));
     try {
       await this.inRoom(() => AddonModChat.instance.sendMessage(this.sessionId, text, beep));
-      this.place()?.scrollToEnd();
       await ignoreErrors(this.fetchMessages());
     } catch (error) {
       // Only the answer may have got lost.
@@ -156,7 +157,7 @@ export class AddonModChatChatPage implements OnInit {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
       }
     } finally {
-      this.sending.set(false);
+      this.sending.set(undefined);
     }
   }
 
@@ -234,6 +235,9 @@ export class AddonModChatChatPage implements OnInit {
     this.messages.update((rows) =>
       AddonModChatHelper.instance.formatMessages(messages, this.currentUserId, this.people.get, rows),
     );
+    if (this.sending() && this.findOwn(this.sending()!, shown)) {
+      this.sending.set('');
+    }
     if (this.returned && this.findOwn(this.returned, shown)) {
       // It had arrived after all.
       this.newMessage.update((text) => (text === this.returned ? '' : text));
