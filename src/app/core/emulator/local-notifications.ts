@@ -89,7 +89,8 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
 
   private async askPermission(): Promise<void> {
     if ((await Notification.requestPermission()) === 'denied') {
-      void CoreDomUtils.instance.showErrorModal('core.notificationsblocked', true);
+      // The user has just decided so: that is no error.
+      void CoreDomUtils.instance.showToast('core.notificationsblocked', true, 8000);
     }
   }
 
