@@ -10,7 +10,8 @@ const press = (page: Page, name: string) => screen(page).getByRole('button', { n
 const question = (page: Page, name: string) => screen(page).locator('addon-mod-feedback-item', { hasText: name });
 
 async function answerFirstPage(page: Page, wasOnTheWater: 'Yes' | 'No'): Promise<void> {
-  await question(page, 'on the water').getByRole('radio', { name: wasOnTheWater }).click();
+  const choices = screen(page).getByRole('radiogroup', { name: '1. Were you on the water? Required' });
+  await choices.getByRole('radio', { name: wasOnTheWater }).click();
   await question(page, 'hours').getByRole('spinbutton').fill('7.5');
   await press(page, 'Next');
 }

@@ -25,15 +25,18 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
   /**
    * Stores what was filled in, and sends it at once where that is possible. Fails with the site's reason when it refuses.
    *
+   * @param stored Called when the device has it.
    * @returns What the site says to it; nothing while it waits.
    */
   async savePages(
     change: CoreOutboxChange<AddonModFeedbackStoredResponse>,
+    stored?: () => void,
   ): Promise<Partial<AddonModFeedbackPageReply> | undefined> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     const reply = replyKey(change.item, siteId);
     this.replies.delete(reply);
     await this.outbox.put(change, siteId);
+    stored?.();
     const waiting = await this.sendNow(change, siteId);
     if (waiting?.refusal !== undefined) {
       if (change.data.pages.length === 1) {

@@ -158,13 +158,14 @@ export class AddonModFeedbackProvider {
    * reason when it refuses them.
    *
    * @param goPrevious Back to the page before, for which nothing needs to be complete.
+   * @param options `stored` is called when the device has them, before they are sent.
    */
   async sendFormPage(
     feedbackId: number,
     page: number,
     items: readonly AddonModFeedbackFormItem[],
     goPrevious: boolean,
-    options: CoreActivityReadOptions & { courseId: number },
+    options: CoreActivityReadOptions & { courseId: number; stored?: () => void },
   ): Promise<AddonModFeedbackOutcome> {
     const outcome = { completed: false, completedOffline: false, completionPageContents: '', siteAfterSubmit: '' };
     if (!checkAnswers(items) && !goPrevious) {
@@ -190,7 +191,7 @@ export class AddonModFeedbackProvider {
       isRepeatable: feedback.multiple_submit === undefined ? undefined : !!feedback.multiple_submit,
     });
     const { AddonModFeedbackSync } = await import('./feedback-sync');
-    const reply = await AddonModFeedbackSync.instance.savePages(change);
+    const reply = await AddonModFeedbackSync.instance.savePages(change, options.stored);
     const completed = reply?.completed ?? (!goPrevious && nextPage === undefined);
     return {
       page: completed ? undefined : (reply?.jumpto ?? nextPage),

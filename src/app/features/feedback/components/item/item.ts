@@ -1,13 +1,14 @@
-import { Component, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CoreFormatTextDirective } from '@/directives/format-text';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { AddonModFeedbackFormItem } from '../../services/feedback-items';
 
 /** An item of a feedback: its question. The answer, or the field for it, stands between the tags. */
 @Component({
   selector: 'addon-mod-feedback-item',
-  imports: [CoreFormatTextDirective, CoreMarkRequiredComponent, TranslatePipe],
+  imports: [CoreFormatTextDirective, CoreMarkRequiredComponent, CorePlainNamePipe, TranslatePipe],
   template: `
     @let one = item();
     @if (one.typ === 'pagebreak') {
@@ -16,10 +17,12 @@ import type { AddonModFeedbackFormItem } from '../../services/feedback-items';
       <div class="item" [class.depends]="one.dependitem > 0" [class.core-danger-item]="one.isEmpty || one.hasError">
         @if (one.name) {
           <h2 [id]="'addon-mod-feedback-' + one.id">
-            <span [core-mark-required]="one.required">
-              @if (autonumbering() && one.itemnumber) {
-                {{ one.itemnumber }}.
-              }
+            <!-- Its name is needed before the text has been formatted. -->
+            <span
+              [core-mark-required]="one.required"
+              [attr.aria-label]="one.required ? number() + (one.name | corePlainName) : null"
+            >
+              {{ number() }}
               <core-format-text
                 component="mod_feedback"
                 contextLevel="module"
@@ -50,4 +53,9 @@ export class AddonModFeedbackItemComponent {
   readonly cmId = input.required<number>();
   readonly courseId = input.required<number>();
   readonly wsNotFiltered = input(false);
+
+  protected readonly number = computed(() => {
+    const { itemnumber } = this.item();
+    return this.autonumbering() && itemnumber ? `${itemnumber}. ` : '';
+  });
 }

@@ -45,7 +45,7 @@ import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam, switchParam } from '@/singletons/params';
 import { Network } from '@/singletons/platform';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
-import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
+import { AddonModFeedback, AddonModFeedbackOutcome, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackHelper } from '../../services/feedback-helper';
 import { AddonModFeedbackFormItem, answerOf } from '../../services/feedback-items';
 import type { AddonModFeedbackAccessInfo, AddonModFeedbackRecord } from '../../services/feedback-records';
@@ -187,6 +187,8 @@ export class AddonModFeedbackFormPage implements OnInit {
       const outcome = await AddonModFeedback.instance.sendFormPage(feedback.id, this.page, this.items(), goPrevious, {
         cmId: this.cmId(),
         courseId: this.courseId(),
+        // Else it would stand in the form again, should the app end before the site has answered.
+        stored: () => this.draft.end(),
       });
       if (outcome.isRefused) {
         // They are marked now.
@@ -194,30 +196,13 @@ export class AddonModFeedbackFormPage implements OnInit {
         this.scrollToMark();
         return;
       }
-      this.draft.end();
       this.shown = this.getAnswers();
-      if (outcome.page !== undefined) {
-        await this.showPage(outcome.page);
-        return;
-      }
-      this.submitted = 'overview';
-      this.siteAfterSubmit = outcome.siteAfterSubmit;
-      this.completionPageContents.set(outcome.completionPageContents);
-      this.completedOffline.set(outcome.completedOffline);
-      this.completed.set(true);
-      this.hasPrevPage.set(false);
-      // There is always something to go on to: the site's next page, or the course.
-      this.hasNextPage.set(true);
-      this.items.set([]);
-      this.shown = this.getAnswers();
-      // Some show what the others said only to who has answered. And another response begins empty, also offline.
-      const [access] = await Promise.all([
-        ignoreErrors(AddonModFeedback.instance.getAccessRights(feedback.id, this.getOptions())),
-        AddonModFeedback.instance.getAnswers(feedback.id, this.getOptions()),
-      ]);
-      this.access.update((before) => access ?? before);
+      await (outcome.page === undefined ? this.complete(outcome) : this.showPage(outcome.page));
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
+      // Only the form has it now.
+      this.draft.begin(this.shown);
+      this.draft.changed();
       if (await ignoreErrors(this.isPageOutdated(feedback.id))) {
         await this.load();
       }
@@ -251,6 +236,26 @@ export class AddonModFeedbackFormPage implements OnInit {
 
   protected answered(): void {
     this.draft.changed();
+  }
+
+  private async complete(outcome: AddonModFeedbackOutcome): Promise<void> {
+    this.submitted = 'overview';
+    this.siteAfterSubmit = outcome.siteAfterSubmit;
+    this.completionPageContents.set(outcome.completionPageContents);
+    this.completedOffline.set(outcome.completedOffline);
+    this.completed.set(true);
+    this.hasPrevPage.set(false);
+    // There is always something to go on to: the site's next page, or the course.
+    this.hasNextPage.set(true);
+    this.items.set([]);
+    this.shown = this.getAnswers();
+    // Some show what the others said only to who has answered. And another response begins empty, also offline.
+    const { id } = this.feedback()!;
+    const [access] = await Promise.all([
+      ignoreErrors(AddonModFeedback.instance.getAccessRights(id, this.getOptions())),
+      AddonModFeedback.instance.getAnswers(id, this.getOptions()),
+    ]);
+    this.access.update((before) => access ?? before);
   }
 
   /** Whether the site goes on elsewhere: it has refused pages before this one, or the user has gone on at another device. */
