@@ -1,6 +1,8 @@
 import { page as screen } from 'vitest/browser';
 import { setUpClient, withFeatures } from '@testing/client';
+import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -8,6 +10,7 @@ import { DemoSite, demoSite } from '@testing/demo-site';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModFeedbackModule } from './feedback.module';
+import { indexScreen } from './handlers';
 import { AddonModFeedbackFormPage } from './pages/form/form';
 import { AddonModFeedback } from './services/feedback';
 import { analyseItem } from './services/feedback-analysis';
@@ -25,6 +28,7 @@ import { AddonModFeedbackSync } from './services/feedback-sync';
 
 const COURSE = 20;
 const TRIP = 2200;
+const EXHIBITION = 2201;
 /** One question, as often as one likes. */
 const IDEAS = 2202;
 /** The site's first number for a response that wasn't there before. */
@@ -49,7 +53,10 @@ const item = (given: Partial<AddonModFeedbackItem>): AddonModFeedbackItem => ({
 describe('a feedback', () => {
   setUpClient(
     withFeatures(AddonModFeedbackModule),
-    ...providePages([{ path: 'home/feedback/:cmId/form', component: AddonModFeedbackFormPage }]),
+    ...providePages([
+      { path: 'home/feedback/:cmId/form', component: AddonModFeedbackFormPage },
+      { path: 'home', children: [moduleRoute('feedback/:cmId', indexScreen)] },
+    ]),
   );
 
   const CHOICES = '>>>>>0####Bad|\n5####Good<<<<<1';
@@ -188,6 +195,17 @@ describe('a feedback', () => {
       await AddonModFeedbackSync.instance.syncAll();
       expect(await finished()).toEqual([['A sauna.']]);
       expect(await FEEDBACK_OUTBOX.has()).toBe(false);
+    });
+
+    it('is there without a network, also when only the answers of one group can be seen', async () => {
+      await open(EXHIBITION);
+      await leave(0, [1, 'In colour.']);
+      await Promise.all([CoreCourses.instance.getUserCourses(), CoreCourse.instance.getSections(COURSE)]);
+      const module = await CoreCourse.instance.getModule(EXHIBITION, COURSE);
+      await CoreCourseModulePrefetch.instance.downloadModule(module, COURSE, true);
+      CoreApp.instance.setForceOffline(true);
+      await openPages(`/home/feedback/${EXHIBITION}`);
+      await expect.element(screen.getByText('You have submitted your answers.')).toBeVisible();
     });
 
     it('is followed by another one, also offline, where one can answer again', async () => {

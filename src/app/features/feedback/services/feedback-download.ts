@@ -14,13 +14,18 @@ export async function downloadFeedback(
   const { siteId, readingStrategy } = readOptions;
   const options = { ...readOptions, cmId };
   const feedback = await instance.getFeedbackByModule(courseId, cmId, readOptions);
-  const [access, { items }] = await Promise.all([
+  const [access, { items }, groupInfo] = await Promise.all([
     instance.getAccessRights(feedback.id, options),
     instance.getItems(feedback.id, options),
     CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, siteId, false, readingStrategy),
   ]);
   await Promise.all([
-    access.canviewanalysis && instance.getGroupAnalysis(feedback.id, { ...options, groupId: 0 }),
+    access.canviewanalysis &&
+      instance.getGroupAnalysis(feedback.id, {
+        ...options,
+        // The one that the screen begins with.
+        groupId: CoreGroups.instance.validateGroupId(0, groupInfo),
+      }),
     ...(access.cancomplete && access.cansubmit && access.isopen && !access.isempty
       ? [
           instance.getPageToResume(feedback.id, options),
