@@ -61,12 +61,21 @@ const borders = [
   })),
   {
     files: ['*module', '*handlers', '*routes', 'handlers/*'].map((name) => `src/app/features/**/${name}.ts`),
-    rules: border('features', {
-      regex: '^@/features/[^/]+$',
-      allowTypeImports: true,
-      message:
-        'This file is part of the first download, and would bring all that the other feature shows. Registries that features share stand in core/; import() the rest when it is first asked for.',
-    }),
+    rules: border(
+      'features',
+      {
+        regex: '^@/features/[^/]+$',
+        allowTypeImports: true,
+        message:
+          'This file is part of the first download, and would bring all that the other feature shows. Registries that features share stand in core/; import() the rest when it is first asked for.',
+      },
+      {
+        regex: '^@/core/courses/services/(course|courses|course-helper|courses-helper)$',
+        allowTypeImports: true,
+        message:
+          'This file is part of the first download. import() the services of courses when they are first asked for.',
+      },
+    ),
   },
 ];
 

@@ -1,5 +1,4 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
-import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
 import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
 import { outboxJob } from '@/services/sync/job';
@@ -38,6 +37,7 @@ export const entryLinks: CoreContentLinksHandler = {
   getActions: (_siteIds, url, { d, rid, group }) => [
     {
       action: async (siteId, pages) => {
+        const { CoreCourse } = await import('@/core/courses/services/course');
         const { cmId, courseId } = await CoreCourse.instance.getModulePlaceByInstance('data', Number(d), siteId);
         const place = { cmId, courseId, group: Number(group) || undefined };
         const entryId = Number(rid) || undefined;
