@@ -34,7 +34,7 @@ const DECIMALS = 5;
             </ion-input>
           }
           @if (showGeolocation) {
-            <ion-button fill="clear" (click)="getLocation($event)">
+            <ion-button expand="block" fill="clear" (click)="getLocation($event)">
               <ion-icon slot="start" name="location" aria-hidden="true" />
               {{ 'addon.mod_data.mylocation' | translate }}
             </ion-button>
