@@ -210,6 +210,15 @@ describe('a database', () => {
       await (await openEntry({ offset: 80 })).shows('(31)');
     });
 
+    it('shows what the device knows while the site is silent', async () => {
+      await open(COUNTED);
+      const { entries } = await list();
+      await (await openEntry({ offset: 0 })).shows('Estrella de mar');
+      // The app waits longer for the site than this test for the entry.
+      await demo.control({ faults: [{ kind: 'silence', times: 0 }] });
+      await (await openEntry({ entryId: entries[1].id })).shows('Limpet');
+    });
+
     it('says that a group has none', async () => {
       await open(RECIPES);
       const { componentRef, nativeElement } = TestBed.createComponent(AddonModDataEntryPage);

@@ -106,7 +106,8 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     CoreSync.instance.onceFree(this.component, item, work, siteId);
   }
 
-  private async syncByItself(item: string | number, siteId: string): Promise<void> {
+  /** Nobody waits for it: screens hear of it. */
+  protected async syncByItself(item: string | number, siteId: string): Promise<void> {
     if (CoreSync.instance.isBlocked(this.component, item, siteId)) {
       this.postpone(item, siteId);
       return;

@@ -1,7 +1,7 @@
 import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { TimeoutReason, ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -52,7 +52,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
 
   /**
    * Sends at once what was just put into the outbox, where that is possible. Gives it back if the site doesn't have it;
-   * with a `refusal` when it doesn't want it.
+   * with a `refusal` when it doesn't want it. With a slow site it may still be on its way then.
    */
   async sendNow(
     { item, key }: Pick<CoreOutboxChange<Data>, 'item' | 'key'>,
@@ -67,10 +67,11 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
     const started = Date.now();
     // A run that was about to end may have missed it.
     for (let runs = 0; waiting && waiting.refusal === undefined && runs < 2 && CoreApp.instance.isOnline(); runs++) {
-      const hasEnded = await promiseWorks(this.sync(item, siteId));
+      const hasEnded = await this.syncFor(item, siteId, waiting.files.length ? undefined : PATIENCE);
       waiting = (await this.outbox.list(item, siteId)).find(isIt);
       // When only the answer got lost, the site can tell at once that it has it. Nobody waits twice for a slow one.
-      if (!hasEnded && !(waiting?.maybeSent && Date.now() - started < PATIENCE)) {
+      const canAsk = hasEnded === false && waiting?.maybeSent && Date.now() - started < PATIENCE;
+      if (!hasEnded && !canAsk) {
         break;
       }
     }
@@ -141,6 +142,21 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       await ignoreErrors(this.invalidate(item, siteId));
     }
     return result;
+  }
+
+  /** Whether a run has ended well. Nothing when it takes longer: it goes on by itself, and lists hear of its end. */
+  private async syncFor(item: string | number, siteId: string, patience?: number): Promise<boolean | undefined> {
+    const run = this.sync(item, siteId);
+    try {
+      await (patience ? timeoutPromise(run, patience) : run);
+      return true;
+    } catch (error) {
+      if ((error as Partial<TimeoutReason> | undefined)?.timeout) {
+        void ignoreErrors(this.syncByItself(item, siteId));
+        return undefined;
+      }
+      return false;
+    }
   }
 
   private async isWaiting({ item, key, data, files }: CoreOutboxChange<Data>, siteId: string): Promise<boolean> {

@@ -171,6 +171,23 @@ describe('work that waits to be sent', () => {
     expect(sync.deliveries).toEqual(['209']);
   });
 
+  it('keeps nobody waiting for a slow site: lists hear when it was sent', async () => {
+    await demo.control({ faults: [{ kind: 'slow', function: TICK, delay: 1500 }] });
+    const event = new Promise((resolve) => CoreEvents.on(SYNCED, resolve, siteId));
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      const saved = sync.save({ item: COURSE, key: 209, data: { completed: true }, about });
+      await eventually(async () => expect((await outbox.list(COURSE))[0]?.maybeSent).toBe(true));
+      vi.advanceTimersByTime(10_000);
+      expect(await saved).toBe(false);
+    } finally {
+      vi.useRealTimers();
+    }
+    expect(await event).toMatchObject({ updated: true, courseId: COURSE });
+    expect(await waiting()).toEqual([]);
+    expect(await sentTicks()).toBe(1);
+  });
+
   it('without a network nothing is tried, and with nothing to send nothing fails', async () => {
     CoreApp.instance.setForceOffline(true);
     expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: [] });

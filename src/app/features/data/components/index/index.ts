@@ -165,8 +165,13 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
     openEditPage(this.activity()!, { group: this.content()!.group });
   }
 
-  protected gotoEntry({ id: entryId, offset }: AddonModDataEntry): void {
-    openEntryPage(this.activity()!, { entryId, offset, group: this.content()!.group });
+  /** In other orders one can't walk on: then it begins with the latest. */
+  protected gotoEntry({ id, offset }: AddonModDataEntry): void {
+    openEntryPage(this.activity()!, {
+      entryId: offset === undefined ? undefined : id,
+      offset,
+      group: this.content()!.group,
+    });
   }
 
   protected override async read(options: CoreReadOptions): Promise<DataContent> {

@@ -11,9 +11,9 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFileUploader } from '@/services/file-uploader';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
-import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -29,6 +29,9 @@ import type {
   AddonModDataField,
   AddonModDataRecord,
 } from '../../services/data-records';
+
+/** Milliseconds for a slow site to say how an entry is now. */
+const PATIENCE = 5000;
 
 interface Shown {
   data: AddonModDataRecord;
@@ -114,12 +117,11 @@ export class AddonModDataEditPage implements OnInit {
       const [fieldsArray, groupInfo] = await Promise.all([
         AddonModData.instance.getFields(data.id, { cmId, ...known }),
         CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, this.siteId, false, known.readingStrategy),
-        this.block.take(AddonModDataProvider.COMPONENT, data.id),
+        this.holdBack(data),
       ]);
       const original = await this.fetchEntry(data);
-      const isNew = original.id < 0 && !this.entryId();
-      const group = CoreGroups.instance.validateGroupId(this.group(), groupInfo);
-      this.selectedGroup.set(isNew ? Number(group) : original.groupid);
+      const group = Number(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
+      this.selectedGroup.set(this.entryId() ? original.groupid : group);
       // All new entries have one draft: who comes back after a crash goes on with it.
       const entry = { ...toForm(original, fieldsArray), id: this.entryId() ?? 0 };
       this.shown.set({ data, fieldsArray, groupInfo, original, entry });
@@ -167,7 +169,7 @@ export class AddonModDataEditPage implements OnInit {
       }
     } catch (error) {
       this.isOnlyHere = true;
-      await this.block.take(AddonModDataProvider.COMPONENT, shown.data.id);
+      await this.holdBack(shown.data);
       if (error instanceof AddonModDataFieldsError) {
         await this.showRefusal(error.fields);
       }
@@ -176,6 +178,17 @@ export class AddonModDataEditPage implements OnInit {
     } finally {
       this.isSaving = false;
       void loading.dismiss();
+    }
+  }
+
+  /** Nothing older is sent of an entry that is being changed. What others wait for has nothing to do with it. */
+  private async holdBack({ id }: AddonModDataRecord): Promise<void> {
+    const entryId = this.entryId();
+    if (entryId) {
+      const hasBeenSent = this.block.take(AddonModDataProvider.COMPONENT, id);
+      if (await AddonModDataOffline.instance.getChange(id, entryId, this.siteId)) {
+        await hasBeenSent;
+      }
     }
   }
 
@@ -200,9 +213,13 @@ export class AddonModDataEditPage implements OnInit {
   private async fetchEntry(data: AddonModDataRecord): Promise<AddonModDataEntry> {
     const entryId = this.entryId();
     if (entryId) {
+      const read = (readingStrategy: ReadingStrategy) =>
+        AddonModDataHelper.instance.fetchEntry(data, entryId, { readingStrategy, siteId: this.siteId });
       // Over a version that others have changed since, nothing could be saved.
-      const newest: CoreReadOptions = { readingStrategy: ReadingStrategy.PreferNetwork, siteId: this.siteId };
-      const { entry, own } = await AddonModDataHelper.instance.fetchEntry(data, entryId, newest);
+      const newest = read(ReadingStrategy.PreferNetwork);
+      const { entry, own } = await timeoutPromise(newest, PATIENCE)
+        .catch(() => read(ReadingStrategy.OnlyCache))
+        .catch(() => newest);
       return own ?? entry;
     }
     return {

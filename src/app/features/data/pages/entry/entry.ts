@@ -92,7 +92,6 @@ export class AddonModDataEntryPage implements OnInit {
   protected readonly isPullingToRefresh = signal(false);
   /** Of what is shown now; from then on it stays. */
   protected readonly renderingEntry = signal(true);
-  protected readonly loadingComments = signal(true);
 
   protected readonly entry = computed(() => this.shown()?.entry);
   protected readonly showsComments = computed(
@@ -102,9 +101,8 @@ export class AddonModDataEntryPage implements OnInit {
   protected readonly ready = computed(
     () =>
       this.reading.isLoaded() &&
-      (this.isPullingToRefresh() ||
-        !this.entry() ||
-        (!this.renderingEntry() && !(this.showsComments() && this.loadingComments()))),
+      // Comments stand below: nobody waits for them.
+      (this.isPullingToRefresh() || !this.entry() || !this.renderingEntry()),
   );
   protected readonly moduleName = nounInSentence(Translate.instance.instant('core.mod_data'));
 
@@ -177,7 +175,6 @@ export class AddonModDataEntryPage implements OnInit {
   private async goOn(wanted: typeof this.wanted): Promise<void> {
     this.wanted = wanted;
     this.renderingEntry.set(true);
-    this.loadingComments.set(true);
     this.reading.clear();
     await this.reading.open();
     this.logView();
