@@ -8,8 +8,11 @@ export async function openPopover<Result = void>(
   componentProps: Record<string, unknown>,
   event: Event,
 ): Promise<Result | undefined> {
+  // A screen reader says what opened: it has the name of its button.
+  const button = event.composedPath().find((element) => element instanceof HTMLButtonElement);
+  const htmlAttributes = { role: 'dialog', 'aria-label': button?.ariaLabel ?? button?.textContent.trim() ?? '' };
   const popover = await showOnce(async () =>
-    PopoverController.instance.create({ component: await load(), componentProps, event }),
+    PopoverController.instance.create({ component: await load(), componentProps, event, htmlAttributes }),
   );
   return (await popover.onDidDismiss<Result>()).data;
 }
