@@ -29,6 +29,7 @@ import { CoreRichTextEditorComponent } from './rich-text-editor';
         [contextInstanceId]="7"
         elementId="message"
         [draftExtraParams]="{ reply: reply() }"
+        [plain]="plain()"
         (contentChanged)="changes.push($event)"
       />
     </form>
@@ -38,6 +39,7 @@ class Screen {
   control = new FormControl('');
   readonly autoSave = signal(false);
   readonly reply = signal(1);
+  readonly plain = signal(false);
   readonly changes: string[] = [];
 }
 
@@ -246,6 +248,16 @@ describe('Rich text editor', () => {
     control.setValue('');
     await screen.whenStable();
     expect(source().value).toBe('');
+  });
+
+  it('leaves a text with marks of its own as it is typed', async () => {
+    const { control, plain } = await open('= Knots =');
+    plain.set(true);
+    await eventually(() => expect(source()?.value).toBe('= Knots ='));
+    source().select();
+    await type('= Knots =\n* reef & [[bowline]]');
+    expect(control.value).toBe('= Knots =\n* reef & [[bowline]]');
+    expect(document.querySelector('core-rich-text-toolbar')).toBeNull();
   });
 
   it('runs nothing of a text that somebody else wrote', async () => {

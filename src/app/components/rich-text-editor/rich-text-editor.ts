@@ -63,6 +63,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   readonly componentId = input<string | number>();
   /** Whether what is written is kept on the device until the form is sent or given up. */
   readonly autoSave = input<boolean | string>(true);
+  /** For a text with marks of its own, which is no HTML: it is kept as it is typed. */
+  readonly plain = input(false);
   /** Whether the user can write at once when the field appears. */
   readonly startsFocused = input(false);
 
@@ -77,7 +79,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   protected readonly id = `core-rich-text-editor-${CoreUtils.instance.getUniqueId('CoreRichTextEditorComponent')}`;
   protected readonly ready = signal(false);
-  protected readonly rteEnabled = signal(false);
+  private readonly showsFormats = signal(false);
+  protected readonly rteEnabled = computed(() => this.showsFormats() && !this.plain());
   protected readonly toolbarHidden = signal(true);
   protected readonly toolbarStyles = signal<Record<string, boolean>>({});
   protected readonly text = signal('');
@@ -195,7 +198,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     if (area) {
       dropFrozenStyles(area);
     }
-    const text = area ? textOfArea(area) : textOfSource(this.textarea()?.nativeElement.value ?? '');
+    const source = this.textarea()?.nativeElement.value ?? '';
+    const text = area ? textOfArea(area) : this.plain() ? source : textOfSource(source);
     if (text !== this.text()) {
       this.setText(text);
       this.tell(text);
@@ -242,7 +246,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   /** Goes over to the source of the text, or back. */
   protected toggleEditor(): void {
-    this.rteEnabled.update((enabled) => !enabled);
+    this.showsFormats.update((enabled) => !enabled);
     afterNextRender(() => this.focusRTE(), { injector: this.injector });
   }
 
@@ -291,7 +295,7 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
   }
 
   private async readSetting(): Promise<void> {
-    this.rteEnabled.set(await CoreDomUtils.instance.isRichTextEditorEnabled());
+    this.showsFormats.set(await CoreDomUtils.instance.isRichTextEditorEnabled());
     this.ready.set(true);
   }
 

@@ -5,7 +5,6 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreError } from '@/classes/errors';
@@ -48,7 +47,6 @@ const RENEW_LOCK_MS = 10_000;
     IonContent,
     IonInput,
     IonItem,
-    IonTextarea,
     ReactiveFormsModule,
     TranslatePipe,
   ],
@@ -84,7 +82,7 @@ export class AddonModWikiEditPage implements OnInit {
   protected readonly titleControl = new FormControl('', { nonNullable: true });
   protected readonly contentControl = new FormControl('', { nonNullable: true });
   protected readonly source = signal<AddonModWikiPageSource | undefined>(undefined);
-  protected readonly isRichText = computed(() => (this.source()?.contentformat ?? 'html') === 'html');
+  protected readonly isPlain = computed(() => (this.source()?.contentformat ?? 'html') !== 'html');
   /** What somebody else has made of the page while this form was open. */
   protected readonly theirs = signal<string | undefined>(undefined);
   protected readonly wrongVersionLock = computed(() => this.theirs() !== undefined);
@@ -117,7 +115,7 @@ export class AddonModWikiEditPage implements OnInit {
   constructor() {
     askBeforeLeaving({
       hasChanges: () => this.hasDataChanged(),
-      isInDrafts: () => this.isRichText() && this.titleControl.value === this.original.title,
+      isInDrafts: () => this.titleControl.value === this.original.title,
       discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
     });
     this.destroyRef.onDestroy(() => clearInterval(this.renewLockInterval));
@@ -209,7 +207,10 @@ export class AddonModWikiEditPage implements OnInit {
     if (version !== this.source()?.version) {
       const source = await AddonModWiki.instance.getPageForEditing(pageId, this.section());
       this.source.set(source);
-      this.theirs.set(this.toShow(source.content));
+      const { escapeHTML, replaceNewLines } = CoreTextUtils.instance;
+      this.theirs.set(
+        this.isPlain() ? replaceNewLines(escapeHTML(source.content), '<br>') : this.toShow(source.content),
+      );
     }
   }
 
