@@ -100,11 +100,10 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
 
   /** Of a response on one page, the site has nothing unfinished: it gets the page as such first. Gives whether it has. */
   private async keepUnfinished(entry: Entry, siteId: string): Promise<boolean> {
-    const { item, data } = entry;
+    const [{ page, fields }] = entry.data.pages;
     // Whoever proves to be a person does so only once.
-    const fields = data.pages[0].fields.filter(({ name }) => !/captcha/.test(name));
-    const page = { page: data.pages[0].page, fields, goPrevious: true };
-    await ignoreErrors(AddonModFeedback.instance.processPage(Number(item), page, siteId));
+    const unfinished = { page, fields: fields.filter(({ name }) => !/captcha/.test(name)), goPrevious: true };
+    await ignoreErrors(AddonModFeedback.instance.processPage(Number(entry.item), unfinished, siteId));
     return !!(await this.getTimeOfUnfinished(entry, siteId));
   }
 
