@@ -73,7 +73,13 @@ test('a class writes, judges each other, and learns what it was worth', async ({
   await expect(yuki.getByText('We waited. And waited.')).toBeVisible();
   await press(yuki, 'Save');
   await expect(yuki.getByText('This answer is missing.')).toHaveCount(2);
-  await yuki.getByText('I could follow most of them.').click();
+  // The device may end the app in the background.
+  await expect(async () => {
+    await yuki.getByText('I could follow most of them.').click();
+    await yuki.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await yuki.reload();
+    await expect(yuki.getByRole('radio', { name: 'I could follow most of them.' })).toBeChecked({ timeout: 10_000 });
+  }).toPass({ timeout: 60_000 });
   await yuki.getByText('Short and right.').click();
   await write(yuki, 'I smelled it.');
   await press(yuki, 'Save');

@@ -21,7 +21,7 @@ import { CoreNotSentComponent } from '../not-sent/not-sent';
     @for (one of shown(); track one.entry.id) {
       <ion-card>
         <core-not-sent [refusal]="one.entry.refusal" />
-        <div #words>
+        <div #words class="words">
           @for (text of one.entry.about.written; track $index) {
             <core-format-text [text]="text" [filter]="false" />
           }
@@ -36,8 +36,14 @@ import { CoreNotSentComponent } from '../not-sent/not-sent';
   `,
   styles: `
     ion-card {
-      margin-inline: var(--core-space-4);
       padding: var(--core-space-3) var(--core-space-4);
+    }
+
+    .words {
+      margin-block: var(--core-space-2);
+      color: var(--ion-text-color);
+      font-size: var(--core-text-body);
+      line-height: 1.5;
     }
   `,
 })

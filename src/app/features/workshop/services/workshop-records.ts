@@ -130,7 +130,7 @@ export interface AddonModWorkshopAssessment {
   offline?: boolean;
   /** The user's own. */
   ownAssessment?: boolean;
-  /** What is to be assessed, for lists of things to do. */
+  /** What it is about, for lists of what somebody has to assess, or has assessed. */
   submission?: AddonModWorkshopSubmission;
   reviewer?: CoreUserProfile;
   evaluator?: CoreUserProfile;

@@ -117,21 +117,30 @@ async function readToAssess(
   pending: readonly AddonModWorkshopPending[],
   options: CoreReadOptions,
 ): Promise<AddonModWorkshopAssessment[]> {
-  const helper = AddonModWorkshopHelper.instance;
   const assessments = await AddonModWorkshop.instance.getReviewerAssessments(workshop, 0, options);
+  const applied = assessments.map((one) => AddonModWorkshopHelper.instance.applyToAssessment(workshop, one, pending));
+  return addSubmissions(workshop, applied, options);
+}
+
+/** To each assessment what it is about. */
+async function addSubmissions(
+  workshop: AddonModWorkshopWorkshop,
+  assessments: readonly AddonModWorkshopAssessment[],
+  options: CoreReadOptions,
+): Promise<AddonModWorkshopAssessment[]> {
   // One that can't be read any more doesn't keep the user from the others.
   const found = await Promise.all(
     assessments.map(({ submissionid }) =>
       unlessRefused(AddonModWorkshop.instance.getSubmission(workshop, submissionid, options)),
     ),
   );
-  const submissions = await helper.addPeople(
+  const submissions = await AddonModWorkshopHelper.instance.addPeople(
     found.filter((one) => one !== undefined),
     workshop.course,
     options,
   );
   return assessments.map((assessment) => ({
-    ...helper.applyToAssessment(workshop, assessment, pending),
+    ...assessment,
     submission: submissions.find(({ id }) => id === assessment.submissionid),
   }));
 }
@@ -292,7 +301,7 @@ async function readAssessments(
   return {
     reviewedby:
       received ?? own?.filter(({ submissionid, reviewerid }) => submissionid === id && reviewerid === userId) ?? [],
-    reviewerof: given ?? [],
+    reviewerof: await addSubmissions(workshop, given ?? [], options),
   };
 }
 

@@ -21,37 +21,40 @@ import type { AddonModWorkshopAnswer } from '../services/workshop-records';
     IonTextarea,
   ],
   template: `
-    @if (edit()) {
-      <ion-item lines="inset">
-        <ion-textarea
-          autoGrow
-          rows="2"
-          labelPlacement="stacked"
-          [name]="name()"
-          [ngModel]="answer().peercomment"
-          (ngModelChange)="answer().peercomment = $event ?? ''"
-        >
-          <span slot="label" [core-mark-required]="required()">{{ label() }}</span>
-        </ion-textarea>
-      </ion-item>
-      @if (error()) {
-        <core-input-errors [errorText]="error()" />
-      }
-    } @else {
-      <ion-item lines="none">
-        <ion-label class="ion-text-wrap">
-          <h3>{{ label() }}</h3>
+    <ion-item lines="none">
+      <ion-label class="ion-text-wrap">
+        <h3>
+          <span [core-mark-required]="edit() && required()">{{ label() }}</span>
+        </h3>
+        @if (edit()) {
+          <ion-textarea
+            autoGrow
+            rows="2"
+            fill="outline"
+            [aria-label]="label()"
+            [name]="name()"
+            [ngModel]="answer().peercomment"
+            (ngModelChange)="answer().peercomment = $event ?? ''"
+          />
+          @if (error()) {
+            <core-input-errors [errorText]="error()" />
+          }
+        } @else {
           <core-format-text
             contextLevel="module"
             [text]="answer().peercomment"
             [contextInstanceId]="moduleId()"
             [courseId]="courseId()"
           />
-        </ion-label>
-      </ion-item>
+        }
+      </ion-label>
+    </ion-item>
+  `,
+  styles: `
+    ion-textarea {
+      margin-block: var(--core-space-2);
     }
   `,
-  styleUrl: './answers.css',
 })
 export class AddonModWorkshopCommentComponent {
   readonly answer = input.required<AddonModWorkshopAnswer>();

@@ -66,6 +66,11 @@ import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-ve
     TranslatePipe,
   ],
   templateUrl: './assessment-strategy.html',
+  host: {
+    // The device may end the app without a word.
+    '(document:visibilitychange)': 'draft.saveNow()',
+    '(window:pagehide)': 'draft.saveNow()',
+  },
 })
 export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, AddonModWorkshopOpenForm {
   readonly workshop = input.required<AddonModWorkshopWorkshop>();

@@ -9,6 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
+import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreNavigator } from '@/singletons/companions';
 import { AddonModWorkshopHelper } from '../../services/workshop-helper';
 import type {
@@ -21,6 +22,7 @@ import type {
 @Component({
   selector: 'addon-mod-workshop-assessment',
   imports: [
+    CoreFormatTextDirective,
     CoreNotSentComponent,
     CoreUserAvatarComponent,
     IonAvatar,

@@ -21,18 +21,16 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
         </ion-item>
       </ion-card>
       <ion-card>
-        @for (text of texts(); track $index) {
-          <ion-item lines="none">
-            <ion-label class="ion-text-wrap">
-              <core-format-text
-                contextLevel="module"
-                [text]="text"
-                [contextInstanceId]="cmId()"
-                [courseId]="courseId()"
-              />
-            </ion-label>
-          </ion-item>
-        }
+        <ion-item lines="none">
+          <ion-label class="ion-text-wrap">
+            <core-format-text
+              contextLevel="module"
+              [text]="texts().join('')"
+              [contextInstanceId]="cmId()"
+              [courseId]="courseId()"
+            />
+          </ion-label>
+        </ion-item>
       </ion-card>
     }
   `,
