@@ -313,12 +313,14 @@ function routeBeside(list: ActivatedRouteSnapshot, route: string): string {
   return own?.path ?? route;
 }
 
-/** Plain values stand in the address, records beside it. What has no value is left out. */
+/** Plain values stand in the address, records beside it, as do all `records` of a page that was open before. */
 function splitParams(params: CorePageParams): { plain: Record<string, PlainValue>; records: Params } {
   const plain: Record<string, PlainValue> = {};
   const records: Params = {};
   for (const [name, value] of Object.entries(params)) {
-    if (isPlain(value)) {
+    if (name === 'records') {
+      Object.assign(records, toRecord(value));
+    } else if (isPlain(value)) {
       plain[name] = value;
     } else if (value !== undefined && value !== null) {
       records[name] = toRecord(value);

@@ -143,6 +143,31 @@ describe('a retake of a lesson', () => {
     expect(await finishedOnSite()).toBe(1);
   });
 
+  it('takes no answer for one that was lost on another page', async () => {
+    await open(KNOTS);
+    await session.begin(false);
+    await lose(PROCESS);
+    await expect(send('Red and green', choice('Red and green', 0))).rejects.toThrow();
+    await send('Explain it', { 'answer[text]': '<p>So that they miss each other.</p>', 'answer[format]': '1' });
+    expect(await countOnSite()).toBe(2);
+  });
+
+  it('whose time is over begins anew without a network, as it would on the site', async () => {
+    await demo.control({ activity: { id: KNOTS, settings: { offline: true } } });
+    await open(KNOTS);
+    await download();
+    await session.begin(false);
+    await send('Red and green', choice('Red and green', 1));
+    await demo.control({ advance: 100 });
+    CoreApp.instance.setForceOffline(true);
+    await session.open(COURSE, lesson.id);
+    await session.begin(false);
+    await send('Red and green', choice('Red and green', 0));
+    CoreApp.instance.setForceOffline(false);
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect(await countOnSite()).toBe(2);
+  });
+
   it('keeps the words that were written when it went on elsewhere, and says so once', async () => {
     await open(FOG);
     await download();
@@ -240,6 +265,11 @@ describe('a retake of a lesson', () => {
       await press('Lesson menu');
       await page.getByRole('button', { name: 'Land' }).click();
       await press('Tie up the boat');
+      // Nothing can be added any more.
+      await press('Lesson menu');
+      await shows('foghorn.wav');
+      expect(page.getByRole('button', { name: 'Back to the oars' }).elements()).toHaveLength(0);
+      await press('Close');
       // Only the site offers that.
       await press('Review lesson');
       await shows('a horn always sounds');

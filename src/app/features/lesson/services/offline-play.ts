@@ -1,5 +1,6 @@
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { formatFloat } from '@/services/utils/utils/values';
 import { CoreSites } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { Translate } from '@/singletons/platform';
@@ -216,6 +217,7 @@ export class AddonModLessonOfflinePlay {
     const score = { score: earned, grade: total };
     const scoreWithEssays = { ...score, essayquestions: essays, tempmaxgrade: total - essayPoints };
     const points = { grade: Math.round((percent * (maxGrade ?? 0)) / 10) / 10, total: maxGrade };
+    const shownPoints = { ...points, grade: formatFloat(points.grade) };
     return {
       ...ended,
       ...(!custom && {
@@ -226,7 +228,7 @@ export class AddonModLessonOfflinePlay {
       ...(essays
         ? { displayscorewithessays: entry(scoreWithEssays, 'scorewithessays') }
         : { displayscorewithoutessays: entry(score, 'score') }),
-      ...(maxGrade && { yourcurrentgradeisoutof: entry(points, 'yourgrade') }),
+      ...(maxGrade && { yourcurrentgradeisoutof: entry(points, 'yourgrade', shownPoints) }),
     };
   }
 }

@@ -1,4 +1,5 @@
 import { convertToElement } from '@/services/utils/text/html';
+import { formatFloat } from '@/services/utils/utils/values';
 import { CoreTimeUtils } from '@/singletons/companions';
 import type { AddonModLessonAnswerPage, AddonModLessonUserRetake } from './lesson-records';
 import { QUESTION_TYPES } from '../judge/answers';
@@ -19,7 +20,7 @@ export interface AddonModLessonShownPage extends Omit<AddonModLessonAnswerPage, 
 
 export interface AddonModLessonShownRetake {
   /** Missing while the retake isn't completed. */
-  stats?: { grade: number; earned: number; total: number; timeTaken: string; completed: number };
+  stats?: { grade: string; earned: string; total: string; timeTaken: string; completed: number };
   pages: readonly AddonModLessonShownPage[];
 }
 
@@ -27,8 +28,9 @@ export function prepareRetake({ userstats, answerpages }: AddonModLessonUserReta
   const { gradeinfo, grade, timetotake, completed } = userstats ?? {};
   return {
     stats: gradeinfo && {
-      ...gradeinfo,
-      grade: Math.round(grade * 100) / 100,
+      grade: formatFloat(Math.round(grade * 100) / 100),
+      earned: formatFloat(gradeinfo.earned),
+      total: formatFloat(gradeinfo.total),
       timeTaken: CoreTimeUtils.instance.formatTime(timetotake),
       completed,
     },

@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { Router, provideRouter } from '@angular/router';
+import type { CorePageParams } from '@/services/navigator';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { ModalController } from '@/singletons/platform';
@@ -44,10 +45,14 @@ describe('when a session ends', () => {
 
   it('brings users back to the page on which a request found the session expired', async () => {
     await CoreNavigator.instance.openPath('/courses/2', { section: 3, course: { id: 2 } });
+    CoreNavigator.instance.addRecords({ chapter: 5 });
     await CoreLoginHelper.instance.sessionExpired({ siteId });
 
     expect(TestBed.inject(Router).parseUrl(TestBed.inject(Router).url).queryParams['pageName']).toBe('/courses/2');
-    expect(CoreNavigator.instance.getRecords()).toEqual({ pageParams: { section: '3', course: { id: 2 } } });
+    const { pageParams } = CoreNavigator.instance.getRecords<{ pageParams: CorePageParams }>();
+    await CoreNavigator.instance.openRoot('/courses/2', pageParams);
+    expect(TestBed.inject(Router).url).toBe('/courses/2?section=3');
+    expect(CoreNavigator.instance.getRecords()).toEqual({ course: { id: 2 }, chapter: 5 });
   });
 
   it('lets a form be saved and close first, and does not lead back to it', async () => {

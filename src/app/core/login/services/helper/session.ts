@@ -163,7 +163,7 @@ export class LoginSession {
     if (pageName === '/' || pageName.startsWith('/login')) {
       return {};
     }
-    return { pageName, params: { ...address.queryParams, ...CoreNavigator.instance.getRecords() } };
+    return { pageName, params: { ...address.queryParams, records: CoreNavigator.instance.getRecords() } };
   }
 
   /** Offers to sign in through a browser. Refusing ends the session. */

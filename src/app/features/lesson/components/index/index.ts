@@ -160,12 +160,8 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
   }
 
   private async play(how: { continueLast: boolean } | { reviewPage: number }): Promise<void> {
-    const { id } = this.activity()!;
-    this.isOpening.set(true);
-    // The player would go on with what the device has, though the site could have it.
-    await ignoreErrors(this.sync.syncIfNeeded(id));
-    await CoreNavigator.instance.push('AddonModLessonPlayerPage', { lessonId: id, courseId: this.courseId(), ...how });
-    this.isOpening.set(false);
+    const params = { lessonId: this.activity()!.id, courseId: this.courseId(), ...how };
+    await CoreNavigator.instance.push('AddonModLessonPlayerPage', params);
   }
 
   private async tellVisit(lesson: AddonModLessonLesson): Promise<void> {

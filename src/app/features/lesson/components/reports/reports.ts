@@ -15,6 +15,7 @@ import { plainName } from '@/pipes/plain-name';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
+import { formatFloat } from '@/services/utils/utils/values';
 import { CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
 import { AddonModLesson } from '../../services/lesson';
 import type { AddonModLessonLesson, AddonModLessonOverview } from '../../services/lesson-records';
@@ -23,7 +24,7 @@ import type { AddonModLessonLesson, AddonModLessonOverview } from '../../service
 interface Figure {
   heading: string;
   /** Missing while nobody has got so far. */
-  percent?: number;
+  percent?: string;
   time?: string;
 }
 
@@ -111,7 +112,7 @@ function scoresOf(overview?: AddonModLessonOverview): Figure[] {
   const { avescore, highscore, lowscore, numofattempts } = overview;
   const figure = (heading: string, value: number | null): Figure => ({
     heading,
-    ...(isSet(value) && { percent: Math.round(value * 100) / 100 }),
+    ...(isSet(value) && { percent: formatFloat(Math.round(value * 100) / 100) }),
   });
   return [
     figure('averagescore', numofattempts > 0 ? avescore : null),

@@ -146,7 +146,9 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.forceLeave && this.hasChangedAnswer(),
+      // An answer on its way is no loss, unless it comes back.
+      hasChanges: () => (this.isBusy ? this.untilFree().then(() => this.mayLose()) : this.mayLose()),
+      isInDrafts: () => this.questions()[0]?.question.template === 'essay',
       discard: () => {
         this.tellFormCancelled();
         this.forceLeave = true;
@@ -162,7 +164,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
 
   ngOnDestroy(): void {
     this.isDestroyed = true;
-    if (!this.forceLeave) {
+    // The draft of an answer that nobody has given up is needed when the page opens again.
+    if (!this.forceLeave && !this.hasChangedAnswer()) {
       this.tellFormCancelled();
     }
   }
@@ -172,6 +175,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     this.failure.set(undefined);
     this.session = new AddonModLessonSession();
     try {
+      // What waits goes first, so that the retake can go on on the site.
+      const { end } = await this.sendOlder();
       await this.syncBlock.take(AddonModLessonProvider.COMPONENT, this.lessonId());
       await this.session.open(this.courseId(), this.lessonId());
       this.canManage.set(this.session.access.canmanage);
@@ -179,6 +184,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       const reviewPage = this.reviewPage();
       if (reviewPage) {
         await this.beginReview(reviewPage);
+      } else if (end) {
+        this.showEndOf(end);
       } else if (this.hasBegun && !(await this.session.isUnderWay())) {
         // It had ended. Nobody has asked for another one.
         this.forceLeave = true;
@@ -356,6 +363,12 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
 
   // Without the site
 
+  private async sendOlder(): Promise<{ end?: AddonModLessonEolData }> {
+    const sync = AddonModLessonSync.instance;
+    const result = await ignoreErrors(sync.syncIfNeeded(this.lessonId(), this.siteId));
+    return result ? sync.getOutcome(this.lessonId(), this.siteId) : {};
+  }
+
   /** What was done without the site goes there as soon as it can be reached: the time of a retake runs there too. */
   private async sendWaiting(): Promise<void> {
     if (!this.session.offline() || !CoreApp.instance.isOnline() || this.isDestroyed) {
@@ -406,6 +419,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   private hasChangedAnswer(): boolean {
     const [shown] = this.showsPage() ? this.questions() : [];
     return !!shown && !CoreUtils.instance.basicLeftCompare(shown.form.getRawValue(), shown.atFirst, 3);
+  }
+
+  private mayLose(): boolean {
+    return !this.forceLeave && this.hasChangedAnswer();
   }
 
   private async confirmLoss(): Promise<boolean> {
