@@ -231,6 +231,12 @@ describe('a feedback', () => {
       expect(await finished()).toEqual([['Yes', '8', 'Gulls', '', 'Like at home', 'More tea.']]);
     });
 
+    it('can’t be filled in by mistake where it is only previewed', async () => {
+      await openPages(`/home/feedback/${TRIP}/form?courseId=${COURSE}&preview=true`);
+      await expect.element(screen.getByRole('radio', { name: 'Yes' })).toHaveAttribute('aria-disabled', 'true');
+      await expect.element(screen.getByRole('textbox', { name: 'What should we do better?' })).toBeDisabled();
+    });
+
     it('begins anew when it was handed in at another device, where one can answer again', async () => {
       await demo.control({ activity: { id: TRIP, settings: { repeatable: true } } });
       await leave(0, [2, '8']);
