@@ -167,7 +167,7 @@ describe('a database', () => {
       document.body.append(nativeElement);
       onTestFinished(() => componentRef.destroy());
       const element: HTMLElement = nativeElement;
-      const buttons = () => Array.from(element.querySelectorAll<HTMLElement>('nav ion-button'));
+      const buttons = () => Array.from(element.querySelectorAll<HTMLElement>('addon-mod-data-pager ion-button'));
       return {
         /** The way back and the way on. */
         ways: () => buttons().map(({ textContent }) => textContent.trim()),

@@ -11,6 +11,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
@@ -36,6 +37,7 @@ import type {
 } from '../../services/data-records';
 import { ratingsOf, syncOfDatabase } from '../../services/data-sync';
 import { openEditPage, openEntryPage } from '../../services/open-pages';
+import { AddonModDataPagerComponent } from '../pager/pager';
 import { AddonModDataTemplateComponent } from '../template/template';
 
 interface DataContent extends CoreActivityContent<AddonModDataRecord> {
@@ -64,6 +66,7 @@ const NO_SEARCH: AddonModDataSearch = {
 @Component({
   selector: 'addon-mod-data-index',
   imports: [
+    AddonModDataPagerComponent,
     AddonModDataTemplateComponent,
     CoreContextMenuItemComponent,
     CoreCourseModuleFrameComponent,
@@ -71,6 +74,7 @@ const NO_SEARCH: AddonModDataSearch = {
     CoreFabDirective,
     CoreGroupSelectorComponent,
     CoreNavbarButtonsComponent,
+    CoreNoticeComponent,
     IonButton,
     IonCard,
     IonFab,
@@ -81,7 +85,6 @@ const NO_SEARCH: AddonModDataSearch = {
     TranslatePipe,
   ],
   templateUrl: './index.html',
-  styleUrl: './index.css',
 })
 export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent<DataContent> {
   /** The group to show first. */

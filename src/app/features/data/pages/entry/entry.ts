@@ -1,10 +1,6 @@
 import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -12,6 +8,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreComments, CoreCommentsComponent } from '@/features/comments';
 import { CoreRatingAggregateComponent, CoreRatingRateComponent } from '@/features/rating';
@@ -24,6 +21,7 @@ import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions'
 import { listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
+import { AddonModDataPagerComponent } from '../../components/pager/pager';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { AddonModData, AddonModDataProvider } from '../../services/data';
 import { AddonModDataHelper } from '../../services/data-helper';
@@ -53,21 +51,19 @@ interface Shown extends Partial<AddonModDataSingleEntry> {
 @Component({
   selector: 'page-addon-mod-data-entry',
   imports: [
+    AddonModDataPagerComponent,
     AddonModDataTemplateComponent,
     CoreCommentsComponent,
     CoreEmptyBoxComponent,
     CoreGroupSelectorComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
     CoreRatingAggregateComponent,
     CoreRatingRateComponent,
     IonButton,
-    IonCard,
     IonContent,
-    IonIcon,
-    IonItem,
-    IonLabel,
     IonRefresher,
     IonRefresherContent,
     TranslatePipe,
