@@ -66,6 +66,7 @@ import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-ve
     TranslatePipe,
   ],
   templateUrl: './assessment-strategy.html',
+  styleUrl: '../../strategies/answers.css',
   host: {
     // The device may end the app without a word.
     '(document:visibilitychange)': 'draft.saveNow()',
