@@ -95,6 +95,13 @@ export class CoreLeaveChecks {
     return this.answered.answer;
   }
 
+  /** Whether the user is in the middle of writing something that isn't saved. */
+  isWriting(): boolean {
+    return [...this.checks].some(
+      ([element, check]) => !element.closest('.ion-page-hidden') && !check.canLeave && check.hasChanges() !== false,
+    );
+  }
+
   /** Whether everything may close, before the user signs out for example. */
   canCloseAll(): Promise<boolean> {
     return this.canClose([document.body]);

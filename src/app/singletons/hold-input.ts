@@ -1,6 +1,11 @@
 /** One promise for each piece of work that covers the page. */
 const working = new Set<Promise<void>>();
 
+/** Whether the user waits for something, such as a form that is being saved. */
+export function isWorking(): boolean {
+  return working.size > 0;
+}
+
 /** Completes when no work covers the page any more. */
 export async function workIsDone(): Promise<void> {
   while (working.size) {

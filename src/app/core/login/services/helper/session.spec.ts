@@ -1,6 +1,7 @@
 import { Component } from '@angular/core';
 import { Router, provideRouter } from '@angular/router';
 import type { CorePageParams } from '@/services/navigator';
+import { CoreLeaveChecks } from '@/services/leave-checks';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { ModalController } from '@/singletons/platform';
@@ -64,6 +65,21 @@ describe('when a session ends', () => {
     void saving.dismiss();
     await reaction;
     expect(TestBed.inject(Router).url).toContain('pageName=%2Flist');
+  });
+
+  it('lets people write to the end, and asks them when they save', async () => {
+    let text = 'half a sen';
+    onTestFinished(TestBed.inject(CoreLeaveChecks).add(document.body, { hasChanges: () => text !== '' }));
+    await CoreNavigator.instance.openPath('/form');
+    await CoreLoginHelper.instance.sessionExpired({ siteId });
+    expect(page()).toBe('/form');
+
+    const saving = await CoreDomUtils.instance.showModalLoading();
+    const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
+    text = '';
+    void saving.dismiss();
+    await reaction;
+    expect(page()).toBe('/login/reconnect');
   });
 
   it('leaves users of other sites, and those without a network, where they are', async () => {

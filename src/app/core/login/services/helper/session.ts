@@ -3,11 +3,12 @@ import { Router } from '@angular/router';
 import type { CoreSite } from '@/classes/site';
 import type { CoreSiteIdentityProvider } from '@/classes/site/types';
 import type { CoreSiteCheckResult } from '@/services/sites';
+import { CoreLeaveChecks } from '@/services/leave-checks';
 import type { CorePageParams } from '@/services/navigator';
 import { ignoreErrors, wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { workIsDone } from '@/singletons/hold-input';
+import { isWorking, workIsDone } from '@/singletons/hold-input';
 import { CoreLogger } from '@/singletons/logger';
 import { Translate } from '@/singletons/platform';
 import { showSiteWarning } from './notices';
@@ -48,6 +49,7 @@ export class LoginSession {
 
   private readonly logger = CoreLogger.getInstance('CoreLoginHelper');
   private readonly router = inject(Router);
+  private readonly leaveChecks = inject(CoreLeaveChecks);
 
   constructor() {
     CoreEvents.onMultiple([CoreEvents.LOGIN, CoreEvents.LOGOUT], () => (this.waitingForBrowser = false));
@@ -110,13 +112,15 @@ export class LoginSession {
     }
 
     const expired: Session = { token: site.token, loggedOut: site.isLoggedOut() };
+    const isAwaited = isWorking();
     try {
       const check = CoreSites.instance.checkSite(siteUrl);
       this.siteCheck = ignoreErrors(check);
       const result = await check;
       // A form may just be saving, and closes then: nobody should come back to it empty.
       await Promise.race([workIsDone(), wait(MAX_WORK)]);
-      if (hasMovedOn(site, expired)) {
+      // Who writes isn't interrupted because of a request that they know nothing of. They are asked when they save.
+      if (hasMovedOn(site, expired) || (!isAwaited && this.leaveChecks.isWriting())) {
         return;
       }
       await showSiteWarning(result.warning);
