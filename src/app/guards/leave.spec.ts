@@ -2,8 +2,9 @@ import { Location } from '@angular/common';
 import { Component, input, OnDestroy, viewChild } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { By } from '@angular/platform-browser';
-import { Router } from '@angular/router';
+import { NavigationCancel, Router } from '@angular/router';
 import { NavController } from '@ionic/angular/nav-controller';
+import { filter, firstValueFrom } from 'rxjs';
 import { CoreRouterOutletComponent } from '@/components/router-outlet/router-outlet';
 import { splitViewRoute } from '@/components/split-view/routes';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
@@ -183,6 +184,17 @@ describe('a page with unsaved work', () => {
       await CoreNavigator.instance.back();
       await eventually(() => expect([url(), events.at(-1)]).toEqual(['/home/list', `closed ${id}`]));
     }
+  });
+
+  it('stays without a question while its work is being sent: nobody could answer behind that', async () => {
+    const sending = await CoreDomUtils.instance.showModalLoading();
+    onTestFinished(() => void sending.dismiss());
+    const refused = firstValueFrom(
+      TestBed.inject(Router).events.pipe(filter((end) => end instanceof NavigationCancel)),
+    );
+    TestBed.inject(Location).back();
+    await refused;
+    expect([url(), alerts()]).toEqual(['/home/form/1', 0]);
   });
 
   it('is asked before the user signs out, and not afterwards', async () => {

@@ -5,6 +5,7 @@ import { fromEvent } from 'rxjs';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { isWorking } from '@/singletons/hold-input';
 import { Translate } from '@/singletons/platform';
 import { CorePageStacks } from './page-stacks';
 
@@ -118,7 +119,8 @@ export class CoreLeaveChecks {
       if (!isClosing || isKept(check) || !(await hasChanges(check))) {
         continue;
       }
-      if (!(await agreesToLeave(check, element))) {
+      // A page whose work is being sent closes by itself. Behind that a question would hold up both for ever.
+      if (isWorking() || !(await agreesToLeave(check, element))) {
         return false;
       }
       changed.push(check);

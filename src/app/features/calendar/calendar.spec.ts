@@ -1,5 +1,7 @@
+import { TestBed } from '@angular/core/testing';
 import { CoreContentLinks } from '@/core/content-links/services/delegate';
 import { DeviceLocalNotifications } from '@/device/local-notifications';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient, withFeatures } from '@testing/client';
@@ -8,6 +10,7 @@ import { TestNotifications } from '@testing/device';
 import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonCalendarModule } from './calendar.module';
+import { AddonCalendarScreen } from './components/screen';
 import { AddonCalendar } from './services/calendar';
 import { AddonCalendarHelper } from './services/calendar-helper';
 import { AddonCalendarOffline } from './services/calendar-offline';
@@ -190,6 +193,15 @@ describe('the calendar', () => {
     await CoreSites.instance.loadSite(id);
     offline(true);
     expect((await AddonCalendar.instance.getEvent(DENTIST)).name).toBe('Dentist');
+    expect((await AddonCalendar.instance.getEventToEdit(DENTIST)).name).toBe('Dentist');
+  });
+
+  it('gives nobody a form for an event that is gone', async () => {
+    const demo = await start();
+    await AddonCalendar.instance.getEventToEdit(DENTIST);
+    await demo.control({ calendar: { remove: DENTIST } });
+    const options = { readingStrategy: ReadingStrategy.PreferNetwork };
+    await expect(AddonCalendar.instance.getEventToEdit(DENTIST, options)).rejects.toThrow('deleted');
   });
 
   it('hides types, and with a course chosen the events of other courses and categories', async () => {
@@ -209,6 +221,14 @@ describe('the calendar', () => {
     expect(shown({ course: false, site: false })).toEqual(new Set(['user', 'group 2', 'category']));
     expect(shown({ courseId: 2, categoryId: 4 })).toEqual(new Set(['user', 'course 2', 'group 2', 'category', 'site']));
     expect(shown({ courseId: 4, categoryId: 2 })).toEqual(new Set(['user', 'site']));
+  });
+
+  it('shows the events of its category too when a link names a course', async () => {
+    await start();
+    const screen = TestBed.runInInjectionContext(() => new AddonCalendarScreen('index', () => Promise.resolve()));
+    screen.filter.set(newFilter(2));
+    await screen.load();
+    expect(screen.filter()).toMatchObject({ courseId: 2, categoryId: 4 });
   });
 
   it.each([

@@ -72,6 +72,12 @@ export class AddonCalendarScreen {
           this.courses.set(courses);
           this.categories.set(new Map(categories.map((category) => [category.id, category])));
           this.canCreate.set(canCreate);
+          // A link names the course alone.
+          const { courseId, categoryId } = this.filter();
+          const course = courses.find(({ id }) => id === courseId);
+          if (course?.categoryid && !categoryId) {
+            this.filter.update((filter) => ({ ...filter, categoryId: course.categoryid ?? null }));
+          }
         },
       ),
     );

@@ -23,6 +23,8 @@ const ROOT = 'AddonCalendar:';
 const TIME_FORMAT = 'calendar_timeformat';
 const RECENT_MONTHS = 15;
 const SITE_TIME_FORMAT = 'calendar_site_timeformat';
+/** The code with which sites answer. */
+const GONE = 'invalidrecord';
 
 type Month = Pick<CalendarDate, 'year' | 'month'>;
 
@@ -187,9 +189,19 @@ export class AddonCalendarProvider {
     }
   }
 
-  /** As it was written: in all its languages, with the plain places of its files. */
-  getEventToEdit(eventId: number, options: CoreReadOptions = {}): Promise<AddonCalendarEvent> {
-    return this.readEvent(eventId, options, { filter: false, rewriteurls: false });
+  /**
+   * As it was written: in all its languages, with the plain places of its files. Without a network that of the lists must
+   * do. Should the site have more languages of it, it says so when it gets the change.
+   */
+  async getEventToEdit(eventId: number, options: CoreReadOptions = {}): Promise<AddonCalendarEvent> {
+    try {
+      return await this.readEvent(eventId, options, { filter: false, rewriteurls: false });
+    } catch (error) {
+      if (isWebServiceError(error) || options.readingStrategy === ReadingStrategy.OnlyNetwork) {
+        throw error;
+      }
+      return this.getEvent(eventId, options);
+    }
   }
 
   /** Events that begin at a moment, as the site has them now. For finding out whether a new one has arrived. */
@@ -318,22 +330,33 @@ export class AddonCalendarProvider {
     options: CoreReadOptions,
     more?: CoreSiteRequestPreSets,
   ): Promise<AddonCalendarEvent> {
+    try {
+      return await this.askForEvent(eventId, options, { ...more, deleteCacheIfWSError: true });
+    } catch (error) {
+      if (!isGone(error)) {
+        throw error;
+      }
+      // Sites name only a table of their database.
+      const message: string = Translate.instance.instant('addon.calendar.eventcalendareventdeleted');
+      throw new CoreWSError({ errorcode: GONE, message });
+    }
+  }
+
+  private async askForEvent(
+    eventId: number,
+    options: CoreReadOptions,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonCalendarEvent> {
     const site = await CoreSites.instance.getSite(options.siteId);
     const name = 'core_calendar_get_calendar_event_by_id';
+    const key = `event:${eventId}`;
     if (site.wsAvailable(name)) {
-      const { event } = await this.read<{ event: SiteEvent }>(
-        name,
-        { eventid: eventId },
-        `event:${eventId}`,
-        options,
-        more,
-      );
-      return toEvent(event);
+      return toEvent((await this.read<{ event: SiteEvent }>(name, { eventid: eventId }, key, options, preSets)).event);
     }
     const range = { userevents: false, siteevents: false };
-    const [event] = await this.readEvents({ eventids: [eventId] }, range, `event:${eventId}`, options, more);
+    const [event] = await this.readEvents({ eventids: [eventId] }, range, key, options, preSets);
     if (!event) {
-      throw new CoreWSError({ errorcode: 'invalidrecord', message: Translate.instance.instant('core.goneonsite') });
+      throw new CoreWSError({ errorcode: GONE });
     }
     return event;
   }

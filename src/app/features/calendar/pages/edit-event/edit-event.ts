@@ -301,10 +301,8 @@ export class AddonCalendarEditEventPage implements OnInit {
       const known = eventId > 0 ? await ignoreErrors(AddonCalendar.instance.getEvent(eventId)) : undefined;
       return { ...showForm(saved.data), eventcount: known?.eventcount };
     }
-    const event = await AddonCalendar.instance
-      .getEventToEdit(eventId)
-      // Without a network that of the lists must do. Should the site have more languages of it, it says so then.
-      .catch(() => AddonCalendar.instance.getEvent(eventId));
+    const options = { readingStrategy: ReadingStrategy.PreferNetwork };
+    const event = await AddonCalendar.instance.getEventToEdit(eventId, options);
     this.basedOn = contentOfEvent(event);
     return event;
   }
