@@ -11,7 +11,6 @@ import {
   output,
   signal,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -28,6 +27,7 @@ import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../service
 import type { AddonCalendarEvent, AddonCalendarFilter } from '../../services/calendar-records';
 import { CalendarDate, addDays, addMonths, dateOf, isPast, isSameDay, startOfDay } from '../../services/event-time';
 import { MonthDay, buildWeeks, firstWeekdayHere, getWeekdays } from '../../services/month-grid';
+import { AddonCalendarPeriodComponent } from '../period/period';
 
 interface Shown extends AddonCalendarCompleteEvents {
   /** Of which month it is: the user may be in another one when the answer comes. */
@@ -53,7 +53,14 @@ const MINUTE = 60_000;
 /** A month as a table, one row for each week. The days are there at once; their events follow. */
 @Component({
   selector: 'addon-calendar-calendar',
-  imports: [CoreLoadFailureComponent, CoreModuleIconComponent, IonButton, IonIcon, IonProgressBar, TranslatePipe],
+  imports: [
+    AddonCalendarPeriodComponent,
+    CoreLoadFailureComponent,
+    CoreModuleIconComponent,
+    IonIcon,
+    IonProgressBar,
+    TranslatePipe,
+  ],
   templateUrl: './calendar.html',
   styleUrls: ['../types.css', './calendar.css'],
   host: { '(keydown)': 'move($event)' },

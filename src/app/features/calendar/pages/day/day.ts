@@ -1,6 +1,5 @@
 import { Component, OnInit, computed, input, linkedSignal } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
@@ -23,6 +22,7 @@ import { CoreTimeUtils } from '@/singletons/companions';
 import { numberParam, switchParam } from '@/singletons/params';
 import { AddonCalendarActionsComponent } from '../../components/actions/actions';
 import { AddonCalendarEventListComponent } from '../../components/event-list/event-list';
+import { AddonCalendarPeriodComponent } from '../../components/period/period';
 import { AddonCalendarScreen } from '../../components/screen';
 import { AddonCalendar } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
@@ -44,13 +44,13 @@ const isShown = (value: unknown): boolean => switchParam(value) ?? true;
   imports: [
     AddonCalendarActionsComponent,
     AddonCalendarEventListComponent,
+    AddonCalendarPeriodComponent,
     CoreContextMenuItemComponent,
     CoreEmptyBoxComponent,
     CoreFabDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
-    IonButton,
     IonCard,
     IonContent,
     IonFab,
@@ -63,7 +63,6 @@ const isShown = (value: unknown): boolean => switchParam(value) ?? true;
     TranslatePipe,
   ],
   templateUrl: './day.html',
-  styleUrl: './day.css',
 })
 export class AddonCalendarDayPage implements OnInit {
   // The day, today where it is missing.
