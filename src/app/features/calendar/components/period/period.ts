@@ -29,7 +29,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   styles: `
     :host {
       display: grid;
-      grid-template-columns: 1fr 3fr 1fr;
+      grid-template-columns: auto 1fr auto;
       align-items: center;
       justify-items: center;
       padding: var(--core-space-1);
@@ -46,6 +46,12 @@ import { TranslatePipe } from '@ngx-translate/core';
       font-size: var(--core-text-title);
       font-weight: 600;
       text-align: center;
+    }
+
+    @media (min-width: 768px) {
+      :host {
+        grid-template-columns: 1fr 3fr 1fr;
+      }
     }
   `,
 })
