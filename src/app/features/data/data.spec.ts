@@ -249,10 +249,13 @@ describe('a database', () => {
       contents: { [count.id]: { content: '231' } },
     });
 
+    const { id } = await named('Whelk');
     goOffline(false);
     await AddonModDataSync.instance.sync(database.id);
     expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
     expect(await names()).toEqual(['Whelk', 'Estrella de mar', 'Limpet <common>', 'Shore crab']);
+    // What was being written into it is found again by that.
+    expect(AddonModDataSync.instance.getFirstId((await named('Whelk')).id)).toBe(id);
     expect((await named('Limpet <common>')).contents[count.id].content).toBe('231');
   });
 

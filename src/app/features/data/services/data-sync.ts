@@ -53,6 +53,12 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     return next === undefined ? entryId : this.getCurrentId(next, siteId);
   }
 
+  /** The first number that an entry had here: what was written into it without saving is kept under that one. */
+  getFirstId(entryId: number, siteId = CoreSites.instance.getCurrentSiteId()): number {
+    const former = [...this.renumbered].find(([key, id]) => id === entryId && key.startsWith(`${siteId} `));
+    return former ? this.getFirstId(Number(former[0].split(' ')[1]), siteId) : entryId;
+  }
+
   /** What the site said last about the single fields of an entry that it refused. */
   takeRefusal(entryId: number): AddonModDataRefusal | undefined {
     const refusal = this.refused.get(entryId);

@@ -29,6 +29,7 @@ import type {
   AddonModDataField,
   AddonModDataRecord,
 } from '../../services/data-records';
+import { AddonModDataSync } from '../../services/data-sync';
 
 /** Milliseconds for a slow site to say how an entry is now. */
 const PATIENCE = 5000;
@@ -123,7 +124,8 @@ export class AddonModDataEditPage implements OnInit {
       const group = Number(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
       this.selectedGroup.set(this.entryId() ? original.groupid : group);
       // All new entries have one draft: who comes back after a crash goes on with it.
-      const entry = { ...toForm(original, fieldsArray), id: this.entryId() ?? 0 };
+      const draftId = AddonModDataSync.instance.getFirstId(this.entryId() ?? 0, this.siteId);
+      const entry = { ...toForm(original, fieldsArray), id: draftId };
       this.shown.set({ data, fieldsArray, groupInfo, original, entry });
     } catch (error) {
       this.failure.set(error);
