@@ -250,6 +250,18 @@ describe('a feedback', () => {
       expect(await finished()).toHaveLength(1);
     });
 
+    it('says so when what was handed in without a network has arrived', async () => {
+      await open(IDEAS);
+      CoreApp.instance.setForceOffline(true);
+      await openPages(`/home/feedback/${IDEAS}/form?courseId=${COURSE}`);
+      await screen.getByRole('textbox', { name: 'Your best idea' }).fill('A sauna.');
+      await screen.getByRole('button', { name: 'Submit' }).click();
+      await expect.element(screen.getByText(/Your answers are on this device/)).toBeVisible();
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      await expect.element(screen.getByText('You have submitted your answers.')).toBeVisible();
+    });
+
     it('isn’t completed without the pages that the site refused meanwhile', async () => {
       CoreApp.instance.setForceOffline(true);
       await leave(0, [1, '8']);

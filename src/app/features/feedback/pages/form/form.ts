@@ -131,11 +131,16 @@ export class AddonModFeedbackFormPage implements OnInit {
       hasChanges: () => !this.preview() && this.getAnswers() !== this.shown,
       discard: () => this.draft.end(),
     });
-    // Without pages that the site has refused meanwhile, the response would be complete and lack their answers.
     listenToSite<CoreSyncResult & { feedbackId: number }>(
       AddonModFeedbackSync.instance.autoSynced,
       ({ feedbackId, warnings: [warning] }) => {
-        if (warning && feedbackId === this.feedback()?.id && !this.preview() && !this.completed()) {
+        if (feedbackId !== this.feedback()?.id || this.preview()) {
+          return;
+        }
+        if (this.completed()) {
+          this.completedOffline.update((isWaiting) => isWaiting && !!warning);
+        } else if (warning) {
+          // Without the pages that the site has refused, the response would be complete and lack their answers.
           void CoreDomUtils.instance.showErrorModal(warning);
           void this.load();
         }
