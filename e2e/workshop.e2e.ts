@@ -33,10 +33,11 @@ async function another(browser: Browser, client: string, site: string, username:
   return page;
 }
 
-async function handIn(page: Page, title: string, text: string): Promise<void> {
+async function handIn(page: Page, title: string, text: string, beforeSaving?: () => Promise<unknown>): Promise<void> {
   await press(page, 'Write your submission');
   await page.getByRole('textbox', { name: 'Title' }).fill(title);
   await write(page, text);
+  await beforeSaving?.();
   await press(page, 'Save');
 }
 
@@ -201,7 +202,12 @@ test('what was written without a network is sent once, and refused work can be r
 test('a submission can be deleted, and kept after all', async ({ page, context, client, site }) => {
   await startSignedIn(page, client, site);
   await open(page, client, STORY);
-  await handIn(page, 'Fog', 'We waited.');
+  // Should the session end just then, nobody is asked whether to discard what the device has kept.
+  await handIn(page, 'Fog', 'We waited.', () => control(site, { expireTokens: true }));
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await press(page, 'Sign in');
+  await expect(page.getByRole('textbox', { name: 'Title' })).toHaveValue('Fog');
+  await press(page, 'Save');
   await press(page, 'Show more');
   await expect(page.getByRole('button', { name: 'Delete submission' })).toBeVisible();
   await untilKept(page);

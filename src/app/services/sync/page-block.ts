@@ -35,6 +35,11 @@ export class CoreSyncPageBlock {
     return this.destroyRef.destroyed;
   }
 
+  /** The device has what is being saved: nothing is lost when the page closes now, should the session end for example. */
+  get isKept(): boolean {
+    return this.saving.size > 0 && !this.items.length;
+  }
+
   /** For a page that stays open when its item is done, such as an emptied form. */
   release(): void {
     for (const { component, id } of this.items.splice(0)) {

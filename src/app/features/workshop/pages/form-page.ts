@@ -33,7 +33,7 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.forceLeave && this.hasChanges(),
+      hasChanges: () => !this.forceLeave && !this.syncBlock.isKept && this.hasChanges(),
       discard: () => this.forms().forEach((form) => form.discard()),
     });
     const { SUBMISSION_CHANGED, ASSESSMENT_SAVED } = AddonModWorkshopProvider;

@@ -78,7 +78,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.forceLeave && this.hasDataChanged(),
+      hasChanges: () => !this.forceLeave && !this.syncBlock.isKept && this.hasDataChanged(),
       discard: () => {
         CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
         void CoreFileUploader.instance.clearTmpFiles(this.getInputData().attachmentfiles);
@@ -169,6 +169,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     try {
       const saving = edited.save(title, content, hasOtherFiles ? attachmentfiles : undefined, this.syncBlock);
       const isSent = await this.syncBlock.hold(saving);
+      this.forceLeave = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
     } finally {
       await loading.dismiss();
