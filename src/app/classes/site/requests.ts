@@ -236,7 +236,8 @@ export class CoreSiteRequests {
         await CoreApp.instance.waitForSSOAuthentication();
         return this.retry(run);
       }
-      CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, {}, siteId);
+      const isRead = !mayChange(preSets) || !!preSets.changesNothing;
+      CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { isRead }, siteId);
       // Without its message "accessexception" would say that the site refused the request itself.
       error.errorcode = 'invalidtoken';
       error.message = translate('core.lostconnection');
@@ -284,8 +285,8 @@ export class CoreSiteRequests {
   }
 
   protected async useEmergencyCache(call: CoreSiteCall, error: CoreWSError, isRefusal: boolean): Promise<unknown> {
-    if (call.preSets.emergencyCache === false && !call.preSets.saveToCache) {
-      // It may have been meant to change something: an old answer would report a failed change as done.
+    if (mayChange(call.preSets)) {
+      // An old answer would report a failed change as done.
       throw error;
     }
     if (call.preSets.deleteCacheIfWSError && isRefusal) {
@@ -301,6 +302,11 @@ export class CoreSiteRequests {
       throw error;
     }
   }
+}
+
+/** Whether a request may have been meant to change something on the site. */
+function mayChange({ emergencyCache, saveToCache }: CoreSiteRequestPreSets): boolean {
+  return emergencyCache === false && !saveToCache;
 }
 
 /** What the cache keeps of an error. */

@@ -71,13 +71,10 @@ describe('when a session ends', () => {
     let text = 'half a sen';
     onTestFinished(TestBed.inject(CoreLeaveChecks).add(document.body, { hasChanges: () => text !== '' }));
     await CoreNavigator.instance.openPath('/form');
-    await CoreLoginHelper.instance.sessionExpired({ siteId });
+    await CoreLoginHelper.instance.sessionExpired({ siteId, isRead: true });
     expect(page()).toBe('/form');
-
-    const saving = await CoreDomUtils.instance.showModalLoading();
     const reaction = CoreLoginHelper.instance.sessionExpired({ siteId });
     text = '';
-    void saving.dismiss();
     await reaction;
     expect(page()).toBe('/login/reconnect');
   });

@@ -32,6 +32,8 @@ export interface CoreLoginSessionExpiredData {
   /** The page to open after signing in again, and its parameters. */
   pageName?: string;
   params?: CorePageParams;
+  /** A request found it out that changes nothing: perhaps one that the user knows nothing of. */
+  isRead?: boolean;
 }
 
 /** Leads users whose session ended back into their account. Each reaction happens once at a time. */
@@ -112,14 +114,14 @@ export class LoginSession {
     }
 
     const expired: Session = { token: site.token, loggedOut: site.isLoggedOut() };
-    const isAwaited = isWorking();
+    const isAwaited = !data.isRead || isWorking();
     try {
       const check = CoreSites.instance.checkSite(siteUrl);
       this.siteCheck = ignoreErrors(check);
       const result = await check;
       // A form may just be saving, and closes then: nobody should come back to it empty.
       await Promise.race([workIsDone(), wait(MAX_WORK)]);
-      // Who writes isn't interrupted because of a request that they know nothing of. They are asked when they save.
+      // Who writes isn't interrupted. They are asked when they save.
       if (hasMovedOn(site, expired) || (!isAwaited && this.leaveChecks.isWriting())) {
         return;
       }
