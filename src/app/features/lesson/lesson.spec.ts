@@ -19,7 +19,7 @@ import { AddonModLessonPlayerPage } from './pages/player/player';
 import { AddonModLessonSession } from './pages/player/session';
 import { AddonModLesson } from './services/lesson';
 import { AddonModLessonOffline } from './services/lesson-offline';
-import type { AddonModLessonFormData, AddonModLessonLesson } from './services/lesson-records';
+import { AddonModLessonFormData, AddonModLessonLesson, LESSON_EOL } from './services/lesson-records';
 import { AddonModLessonSync } from './services/lesson-sync';
 
 const COURSE = 20;
@@ -134,11 +134,17 @@ describe('a retake of a lesson', () => {
     await lose(PROCESS);
     const answer = choice('Red and green', 0);
     await expect(send('Red and green', answer)).rejects.toThrow();
+    // Nor when the network goes again while the app asks for it.
+    await demo.control({ faults: [{ kind: 'cut', function: 'mod_lesson_get_lesson_access_information' }] });
+    await expect(send('Red and green', answer)).rejects.toThrow();
     const { newpageid, inmediatejump } = await send('Red and green', answer);
     expect([newpageid, inmediatejump, await countOnSite()]).toEqual([places.get('Explain it'), true, 1]);
 
     await lose('mod_lesson_finish_attempt');
     await expect(session.finish(false)).rejects.toThrow();
+    // Who presses the same button again comes to the end, too.
+    const essay = { 'answer[text]': '<p>So that they miss each other.</p>', 'answer[format]': '1' };
+    expect((await send('Explain it', essay)).newpageid).toBe(LESSON_EOL);
     expect(Object.keys(await session.finish(false))).toEqual(['gradelesson']);
     expect(await finishedOnSite()).toBe(1);
   });

@@ -56,6 +56,9 @@ export interface AddonModLessonProcessData extends AddonModLessonProcessed {
     ion-card {
       font-size: var(--core-text-body);
     }
+    ion-card p {
+      margin: var(--core-space-2) 0 0;
+    }
     .score {
       margin: var(--core-space-3) var(--core-space-4) 0;
       color: var(--core-muted-text);

@@ -30,6 +30,19 @@ import { openLessonOrAsk } from '../../services/password-prompt';
 const FRESH = { readingStrategy: ReadingStrategy.OnlyNetwork };
 const FROM_DEVICE = { readingStrategy: ReadingStrategy.OnlyCache };
 
+const WITHOUT_FEEDBACK: Omit<AddonModLessonProcessed, 'newpageid'> = {
+  inmediatejump: true,
+  nodefaultresponse: false,
+  feedback: '',
+  correctanswer: false,
+  noanswer: false,
+  isessayquestion: false,
+  maxattemptsreached: false,
+  reviewmode: false,
+  ongoingscore: '',
+  messages: [],
+};
+
 /** Where a retake begins or goes on. */
 export interface AddonModLessonStart {
   pageId: number;
@@ -56,8 +69,8 @@ export class AddonModLessonSession {
 
   /** Follows on the device what is done on the site, to take over at any page. */
   private device?: Promise<AddonModLessonOfflinePlay | undefined>;
-  /** How many pages of the retake the site has counted. */
-  private counted: Promise<number> = Promise.resolve(0);
+  /** How many pages of the retake the site has counted. Missing when it couldn't be asked. */
+  private counted: Promise<number | undefined> = Promise.resolve(0);
   /** The page whose answer got no reply: the site may have it. 0: the end. */
   private lostPage?: number;
 
@@ -120,12 +133,14 @@ export class AddonModLessonSession {
     if (this.conflict) {
       throw this.conflict;
     }
-    const arrived = this.lostPage && (await this.findLostAnswer(pageId));
-    if (arrived) {
-      return arrived;
+    const wayOn = await this.findLostWay(pageId);
+    if (wayOn !== undefined) {
+      return { ...WITHOUT_FEEDBACK, newpageid: wayOn };
     }
     return this.onSiteOrDevice(
       async () => {
+        // Otherwise nobody could tell whether a lost answer has arrived.
+        this.counted = Promise.resolve((await this.counted) ?? (await this.readCount()));
         const sending = AddonModLesson.instance.processPage(this.lesson, pageId, data, this.review);
         const processed = await this.noteLoss(pageId, sending);
         this.follow(pageId, data, processed);
@@ -142,7 +157,7 @@ export class AddonModLessonSession {
   }
 
   async finish(outOfTime: boolean): Promise<AddonModLessonEolData> {
-    if (this.lostPage === 0 && (await this.readAccess()).attemptscount > this.retake) {
+    if (this.lostPage === 0 && (await this.hasEnded())) {
       // What the site said about it is lost.
       this.lostPage = undefined;
       return { gradelesson: { value: 1, message: '' } };
@@ -185,7 +200,7 @@ export class AddonModLessonSession {
       this.endTime = started + timelimit;
     }
     const reading = AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH);
-    this.counted = reading.then(countOf, () => 0);
+    this.counted = ignoreErrors(reading.then(countOf));
     if (this.canPlayOffline()) {
       const place = { retake: this.retake, begins: false, started };
       this.device = ignoreErrors(
@@ -285,7 +300,7 @@ export class AddonModLessonSession {
     }
     // A try too many isn't counted.
     const before = this.counted;
-    this.counted = maxattemptsreached ? this.readCount().catch(() => before) : before.then((count) => count + 1);
+    this.counted = maxattemptsreached ? this.readCount().catch(() => before) : before.then((count) => count! + 1);
     this.device = this.device?.then(async (device) => {
       await device?.follow(pageId, data, newpageid);
       return device;
@@ -296,30 +311,24 @@ export class AddonModLessonSession {
     return countOf(await AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH));
   }
 
-  /** The page goes on as if there had been no feedback: it is lost, but the answer counts only once. */
-  private async findLostAnswer(pageId: number): Promise<AddonModLessonProcessed | undefined> {
-    const before = await this.counted;
-    const counted = await this.readCount();
-    const isAboutPage = this.lostPage === pageId;
-    this.counted = Promise.resolve(counted);
-    this.lostPage = undefined;
-    if (!isAboutPage || counted <= before) {
+  /** Where it goes on when the site has had the answer to this page before: what it said about it is lost. */
+  private async findLostWay(pageId: number): Promise<number | undefined> {
+    if (this.lostPage === undefined) {
       return undefined;
     }
-    const { lastpageseen } = await this.readAccess();
-    return {
-      newpageid: lastpageseen || LESSON_EOL,
-      inmediatejump: true,
-      nodefaultresponse: false,
-      feedback: '',
-      correctanswer: false,
-      noanswer: false,
-      isessayquestion: false,
-      maxattemptsreached: false,
-      reviewmode: false,
-      ongoingscore: '',
-      messages: [],
-    };
+    if (!this.lostPage) {
+      return (await this.hasEnded()) ? LESSON_EOL : undefined;
+    }
+    const before = await this.counted;
+    const [counted, { lastpageseen }] = await Promise.all([this.readCount(), this.readAccess()]);
+    const hasArrived = this.lostPage === pageId && counted > before!;
+    this.counted = Promise.resolve(counted);
+    this.lostPage = undefined;
+    return hasArrived ? lastpageseen || LESSON_EOL : undefined;
+  }
+
+  private async hasEnded(): Promise<boolean> {
+    return (await this.readAccess()).attemptscount > this.retake;
   }
 
   private readAccess(): Promise<AddonModLessonAccess> {
