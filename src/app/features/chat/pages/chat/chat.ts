@@ -9,7 +9,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { keepTyped } from '@/components/send-message-form/keep-typed';
+import { CoreTypedText } from '@/components/send-message-form/typed-text';
 import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
 import { CoreReadingPlaceDirective } from '@/directives/reading-place';
 import { wordsOf } from '@/services/sync/content-marks';
@@ -65,7 +65,8 @@ export class AddonModChatChatPage implements OnInit {
 
   protected readonly title = signal('');
   protected readonly messages = signal<readonly AddonModChatRow[]>([]);
-  protected readonly newMessage = signal('');
+  protected readonly typed = new CoreTypedText(() => `AddonModChatTyped:${this.chatId()}`);
+  protected readonly newMessage = this.typed.text;
   /** The text that is on its way; empty for a beep, and once the list has it. */
   protected readonly sending = signal<string | undefined>(undefined);
   protected readonly loaded = signal(false);
@@ -90,7 +91,6 @@ export class AddonModChatChatPage implements OnInit {
   private readonly logger = CoreLogger.getInstance('AddonModChatChatPage');
 
   constructor() {
-    keepTyped(this.newMessage, () => `AddonModChatTyped:${this.chatId()}`);
     const changes = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
     this.destroyRef.onDestroy(() => {
       changes.unsubscribe();
@@ -99,6 +99,7 @@ export class AddonModChatChatPage implements OnInit {
   }
 
   ngOnInit(): void {
+    void this.typed.restore();
     void this.enter();
     void this.readTitle();
   }
