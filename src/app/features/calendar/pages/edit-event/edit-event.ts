@@ -2,7 +2,6 @@ import { Component, ElementRef, OnInit, computed, input, signal, viewChild } fro
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -23,6 +22,7 @@ import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreCourses } from '@/core/courses/services/courses';
@@ -69,11 +69,11 @@ interface Choice {
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreMarkRequiredComponent,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,
     CoreRichTextEditorComponent,
     IonButton,
-    IonCard,
     IonCheckbox,
     IonContent,
     IonIcon,

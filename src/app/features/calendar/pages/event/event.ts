@@ -15,6 +15,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
@@ -79,6 +80,7 @@ const MINUTE = 60_000;
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreModuleIconComponent,
+    CoreNoticeComponent,
     CoreNotSentComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,

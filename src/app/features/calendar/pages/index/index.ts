@@ -1,16 +1,14 @@
 import { AfterViewInit, Component, OnInit, computed, input, linkedSignal, signal, viewChild } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
 import type { CoreScreenData } from '@/services/sites/screen-data';
@@ -33,14 +31,12 @@ import { openEditPage, openEventPage } from '../../services/open-event';
     AddonCalendarUpcomingEventsComponent,
     CoreContextMenuItemComponent,
     CoreFabDirective,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
-    IonCard,
     IonContent,
     IonFab,
     IonFabButton,
     IonIcon,
-    IonItem,
-    IonLabel,
     IonRefresher,
     IonRefresherContent,
     TranslatePipe,

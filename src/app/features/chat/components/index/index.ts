@@ -1,10 +1,7 @@
 import { Component, computed, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
@@ -16,16 +13,11 @@ import type { AddonModChatRecord } from '../../services/chat-records';
 /** The screen of a chat: the way into its room, and to what was said before. */
 @Component({
   selector: 'addon-mod-chat-index',
-  imports: [CoreCourseModuleFrameComponent, IonButton, IonCard, IonIcon, IonItem, IonLabel, TranslatePipe],
+  imports: [CoreCourseModuleFrameComponent, CoreNoticeComponent, IonButton, TranslatePipe],
   template: `
     <core-course-module-frame [frame]="this">
       @if (chatInfo(); as info) {
-        <ion-card class="core-info-card">
-          <ion-item lines="none">
-            <ion-icon slot="start" name="time" aria-hidden="true" />
-            <ion-label class="ion-text-wrap">{{ 'addon.mod_chat.sessionstart' | translate: { $a: info } }}</ion-label>
-          </ion-item>
-        </ion-card>
+        <core-notice icon="time">{{ 'addon.mod_chat.sessionstart' | translate: { $a: info } }}</core-notice>
       }
       @if (activity()) {
         <div class="ion-padding">

@@ -12,6 +12,7 @@ import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreChartComponent } from '@/components/chart/chart';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
@@ -44,6 +45,7 @@ interface ChoiceContent extends CoreActivityContent<AddonModChoiceRecord> {
     CoreChartComponent,
     CoreCourseModuleFrameComponent,
     CoreFormatTextDirective,
+    CoreNoticeComponent,
     CoreRefusedWorkComponent,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,

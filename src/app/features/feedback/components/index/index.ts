@@ -2,7 +2,6 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, input, linkedSignal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -11,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreChartComponent } from '@/components/chart/chart';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
@@ -64,12 +64,12 @@ type Tab = AddonModFeedbackFormSubmittedData['tab'];
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreGroupSelectorComponent,
+    CoreNoticeComponent,
     CoreRefusedWorkComponent,
     CoreTabComponent,
     CoreTabsComponent,
     IonBadge,
     IonButton,
-    IonCard,
     IonIcon,
     IonItem,
     IonLabel,

@@ -14,7 +14,6 @@ import {
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -29,6 +28,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRecaptchaComponent } from '@/components/recaptcha/recaptcha';
 import { CoreTextDraft } from '@/components/rich-text-editor/drafts';
@@ -68,12 +68,12 @@ export interface AddonModFeedbackFormSubmittedData {
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,
     CoreRecaptchaComponent,
     FormsModule,
     IonButton,
-    IonCard,
     IonCheckbox,
     IonContent,
     IonIcon,

@@ -12,7 +12,6 @@ import {
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -26,6 +25,7 @@ import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreTextDraft } from '@/components/rich-text-editor/drafts';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreFormatTextDirective } from '@/directives/format-text';
@@ -54,10 +54,10 @@ import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-ve
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreMarkRequiredComponent,
+    CoreNoticeComponent,
     CoreRichTextEditorComponent,
     FormsModule,
     IonCard,
-    IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,

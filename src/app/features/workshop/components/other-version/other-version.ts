@@ -1,25 +1,20 @@
 import { Component, ElementRef, afterRenderEffect, inject, input } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 
 /** What somebody has written meanwhile where the user is writing. Nothing where nobody has. */
 @Component({
   selector: 'addon-mod-workshop-other-version',
-  imports: [CoreFormatTextDirective, IonCard, IonIcon, IonItem, IonLabel, TranslatePipe],
+  imports: [CoreFormatTextDirective, CoreNoticeComponent, IonCard, IonItem, IonLabel, TranslatePipe],
   template: `
     @if (texts().length) {
-      <ion-card class="core-warning-card" role="status">
-        <ion-item lines="none">
-          <ion-icon slot="start" name="warning" aria-hidden="true" />
-          <ion-label class="ion-text-wrap">
-            {{ 'addon.mod_workshop.changedonsite' | translate }} {{ 'addon.mod_workshop.savedover' | translate }}
-          </ion-label>
-        </ion-item>
-      </ion-card>
+      <core-notice kind="warning" role="status">
+        {{ 'addon.mod_workshop.changedonsite' | translate }} {{ 'addon.mod_workshop.savedover' | translate }}
+      </core-notice>
       <ion-card>
         <ion-item lines="none">
           <ion-label class="ion-text-wrap">
