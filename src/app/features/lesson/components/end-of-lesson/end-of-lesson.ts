@@ -1,10 +1,8 @@
 import { Component, computed, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreLinkDirective } from '@/directives/link';
 import type {
@@ -33,12 +31,10 @@ const RESULTS = [
   imports: [
     AddonModLessonTextComponent,
     CoreLinkDirective,
+    CoreNoticeComponent,
     CoreProgressBarComponent,
     IonButton,
     IonCard,
-    IonIcon,
-    IonItem,
-    IonLabel,
     TranslatePipe,
   ],
   templateUrl: './end-of-lesson.html',

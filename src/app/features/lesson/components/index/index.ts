@@ -2,11 +2,10 @@ import { Component, computed, effect, input, linkedSignal, signal, untracked } f
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { translatedError } from '@/classes/translated-error';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
@@ -50,14 +49,13 @@ const NEEDS_PASSWORD = 'passwordprotectedlesson';
     AddonModLessonTextComponent,
     CoreCourseModuleFrameComponent,
     CoreCourseModuleIntroComponent,
+    CoreNoticeComponent,
     CoreRefusedWorkComponent,
     CoreTabComponent,
     CoreTabsComponent,
     IonButton,
     IonCard,
     IonIcon,
-    IonItem,
-    IonLabel,
     IonSpinner,
     TranslatePipe,
   ],

@@ -4,13 +4,12 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreTimerComponent } from '@/components/timer/timer';
@@ -68,6 +67,7 @@ interface ShownQuestion {
     AddonModLessonTextComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreNoticeComponent,
     CorePageHeaderComponent,
     CoreProgressBarComponent,
     CoreTimerComponent,
@@ -75,8 +75,6 @@ interface ShownQuestion {
     IonCard,
     IonContent,
     IonIcon,
-    IonItem,
-    IonLabel,
     TranslatePipe,
   ],
   templateUrl: './player.html',
