@@ -157,6 +157,19 @@ describe('an assignment', () => {
       expect((await submission()).text).toContain('we heard the <em>seals</em>');
       expect(await AddonModAssignOffline.instance.getSubmission(assign.id)).toMatchObject({ id: waiting?.id });
     });
+
+    it('when the site takes it after all, as it was written before', async () => {
+      await open(LOGBOOK);
+      const lock = (locked: boolean) =>
+        demo.control({ submission: { username: 'student', activity: LOGBOOK, locked } });
+      await lock(true);
+      expect(await handIn('<p>Forty limpets.</p>')).toHaveProperty('refusal', 'Submissions are locked.');
+      await lock(false);
+      await openPages(`/home/assign/${LOGBOOK}/edit;courseId=${COURSE}`);
+      await expect.element(page.getByRole('textbox')).toHaveTextContent('Forty limpets.');
+      await page.getByRole('button', { name: 'Save' }).click();
+      await eventually(async () => expect((await submission()).text).toBe('<p>Forty limpets.</p>'));
+    });
   });
 
   describe('that was changed on the site meanwhile', () => {

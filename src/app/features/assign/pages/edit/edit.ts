@@ -81,6 +81,8 @@ export class AddonModAssignEditPage implements OnInit {
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   /** The submission on the site that the user has seen. */
   private basedOn = 0;
+  /** What is edited waits on the device already. */
+  private isWaiting = false;
   /** Nothing is asked any more: everything is stored. */
   private forceLeave = false;
   private isSaving = false;
@@ -116,6 +118,7 @@ export class AddonModAssignEditPage implements OnInit {
       const pending = await AddonModAssignOffline.instance.getSubmission(assign.id);
       // Until the user was told of a change on the site, the own text stands on what was there before.
       this.basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfSubmission(submission);
+      this.isWaiting = !!pending;
       this.userSubmission.set(submission);
       this.plugins.set(pending ? await helper.applyPending(plugins, pending) : plugins);
       // Where drafts exist, the statement comes with the step after this one.
@@ -176,13 +179,16 @@ export class AddonModAssignEditPage implements OnInit {
     return AddonModAssignHelper.instance.hasSubmissionDataChanged(assign, shown, input);
   }
 
-  /** A copy of the last attempt isn't handed in before it is saved, even when nothing in it was changed. */
+  /**
+   * A copy of the last attempt isn't handed in before it is saved, even when nothing in it was changed. Nor is what waits
+   * on the device: the site may take now what it refused before.
+   */
   private needsSaving(assign: AddonModAssignAssign, input: AddonModAssignPluginInput): boolean {
     const status = this.userSubmission()?.status;
     const isHandedIn =
       status === AddonModAssignProvider.SUBMISSION_STATUS_SUBMITTED ||
       (status === AddonModAssignProvider.SUBMISSION_STATUS_DRAFT && !!assign.submissiondrafts);
-    return !isHandedIn || this.differs(assign, input);
+    return !isHandedIn || this.isWaiting || this.differs(assign, input);
   }
 
   /** What would be refused, or can't be true yet. */
