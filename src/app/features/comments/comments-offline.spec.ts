@@ -63,13 +63,16 @@ describe('comments written without a network', () => {
     expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toBe(undefined);
   });
 
-  it('don’t come twice either when their author sends them again', async () => {
-    const lost = { kind: 'lost', function: 'core_comment_add_comments' } as const;
-    await demo.control({ faults: [lost, { kind: 'refuse', function: 'core_comment_get_comments' }] });
-    expect(await add(20, 'Lovely limpets')).toBe(false);
-    expect(await add(20, 'Lovely limpets')).toBe(true);
-    expect(await textsOn(20)).toEqual(['<p>Lovely limpets</p>']);
-  });
+  it.each(['Lovely limpets', 'Lovely mussels'])(
+    'don’t come twice either when their author then sends “%s”',
+    async (text) => {
+      const lost = { kind: 'lost', function: 'core_comment_add_comments' } as const;
+      await demo.control({ faults: [lost, { kind: 'refuse', function: 'core_comment_get_comments' }] });
+      expect(await add(20, 'Lovely limpets')).toBe(false);
+      expect(await add(20, text)).toBe(true);
+      expect(await textsOn(20)).toEqual([`<p>${text}</p>`]);
+    },
+  );
 
   it('come twice when their author says the same twice, also when an answer was lost', async () => {
     await add(20, 'Yes!');

@@ -89,8 +89,21 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
    * isn't sent twice.
    */
   protected async hasArrived(entry: CoreOutboxEntry<Data>, siteId: string): Promise<boolean> {
-    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    return (await this.findSame(entry, options)).some((id) => !entry.known.includes(id));
+    return (await this.findNew(entry, siteId)) !== undefined;
+  }
+
+  /**
+   * The user wrote it anew while nobody knew whether the site had the former words: the number of what these became
+   * there. That must give way, or everybody reads both.
+   */
+  protected async findEarlier(entry: CoreOutboxEntry<Data>, siteId: string): Promise<number | undefined> {
+    for (const version of entry.earlier.toReversed()) {
+      const id = await this.findNew({ ...entry, ...version }, siteId);
+      if (id !== undefined) {
+        return id;
+      }
+    }
+    return undefined;
   }
 
   /**
@@ -157,6 +170,11 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       }
       return false;
     }
+  }
+
+  private async findNew(entry: CoreOutboxEntry<Data>, siteId: string): Promise<number | undefined> {
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    return (await this.findSame(entry, options)).find((id) => !entry.known.includes(id));
   }
 
   private async isWaiting({ item, key, data, files }: CoreOutboxChange<Data>, siteId: string): Promise<boolean> {

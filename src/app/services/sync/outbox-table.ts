@@ -5,7 +5,7 @@ export const OUTBOX_TABLE = 'outbox';
 /** What users did without a network. It is nowhere else, so it must not be cleared to free space. */
 export const OUTBOX_SCHEMA: SiteDbSchema = {
   name: 'CoreOutbox',
-  version: 2,
+  version: 3,
   tables: [
     {
       name: OUTBOX_TABLE,
@@ -26,15 +26,19 @@ export const OUTBOX_SCHEMA: SiteDbSchema = {
         { name: 'about', type: 'TEXT' },
         // What looked just like it on the site before it was sent.
         { name: 'known', type: 'TEXT' },
+        // What it takes the place of, and may have arrived: see `CoreOutboxVersion`.
+        { name: 'earlier', type: 'TEXT' },
       ],
       // Changes without a key stand beside each other: for the database, no null equals another.
       uniqueKeys: [['outbox', 'item', 'key']],
     },
   ],
   async migrate(db, oldVersion) {
-    if (oldVersion === 1) {
+    if (oldVersion > 0) {
       const columns = await db.getRecordsSql<{ name: string }>(`PRAGMA table_info(${OUTBOX_TABLE})`);
-      for (const name of ['about', 'known'].filter((one) => !columns.some((column) => column.name === one))) {
+      for (const name of ['about', 'known', 'earlier'].filter(
+        (one) => !columns.some((column) => column.name === one),
+      )) {
         await db.execute(`ALTER TABLE ${OUTBOX_TABLE} ADD COLUMN ${name} TEXT`);
       }
     }

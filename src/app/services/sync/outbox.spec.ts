@@ -229,13 +229,14 @@ describe('work that waits to be sent', () => {
     await db.executeBatch([
       `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN about`,
       `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN known`,
+      `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN earlier`,
       `INSERT INTO ${OUTBOX_TABLE} (outbox, item, data, time, files, refusal)
         VALUES ('Ticks', '1', '{"reply":{"id":5,"message":"<p>Mine</p>"}}', 1, '[]', 'No')`,
     ]);
     await OUTBOX_SCHEMA.migrate?.(db, 1, siteId);
     await OUTBOX_SCHEMA.migrate?.(db, 1, siteId);
     const [{ entry }] = await getRefusedWork();
-    expect(entry).toMatchObject({ about: { written: ['<p>Mine</p>'] }, known: [], refusal: 'No' });
+    expect(entry).toMatchObject({ about: { written: ['<p>Mine</p>'] }, known: [], earlier: [], refusal: 'No' });
   });
 
   it('keeps its files for as long as it waits, and says when one is gone', async () => {

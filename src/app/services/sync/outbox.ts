@@ -36,6 +36,12 @@ export interface CoreOutboxChange<Data> {
   files?: CoreFileUploaderFile[];
 }
 
+/** What a change said before the user wrote it anew. It was sent, but no answer came: the site may have it. */
+export interface CoreOutboxVersion<Data> {
+  readonly data: Data;
+  readonly known: readonly number[];
+}
+
 /** A change that the site doesn't have yet, or doesn't accept. */
 export interface CoreOutboxEntry<Data> {
   readonly id: number;
@@ -52,6 +58,8 @@ export interface CoreOutboxEntry<Data> {
   readonly maybeSent: boolean;
   /** The numbers of what looked just like it on the site before it was sent. */
   readonly known: readonly number[];
+  /** The oldest first. */
+  readonly earlier: readonly CoreOutboxVersion<Data>[];
   /** Why the site refused it. It isn't sent again until the user decides. */
   readonly refusal?: string;
 }
@@ -74,6 +82,7 @@ interface OutboxRow {
   refusal: string | null;
   about: string | null;
   known: string | null;
+  earlier: string | null;
 }
 
 /** The work of one feature that waits to be sent, in the database of each site. Sites are the current one by default. */
@@ -106,6 +115,7 @@ export class CoreOutbox<Data extends object> {
           time: Date.now(),
           files: JSON.stringify(kept),
           filesId: filesId ?? null,
+          earlier: JSON.stringify(former ? versionsOf(former) : []),
         });
         await db.executeBatch([[sql, params], ...alongside]);
       };
@@ -130,6 +140,7 @@ export class CoreOutbox<Data extends object> {
       filesId: row.filesId ?? undefined,
       maybeSent: !!row.sending,
       known: JSON.parse(row.known ?? '[]') as number[],
+      earlier: JSON.parse(row.earlier ?? '[]') as CoreOutboxVersion<Data>[],
       refusal: row.refusal ?? undefined,
     }));
   }
@@ -232,6 +243,11 @@ export class CoreOutbox<Data extends object> {
   private ownerOfFiles(filesId: string, siteId: string): CoreUnsentItem {
     return { component: this.name, id: filesId, siteId };
   }
+}
+
+/** All that may have arrived of a change that is replaced. */
+function versionsOf<Data>({ data, known, maybeSent, earlier }: CoreOutboxEntry<Data>): CoreOutboxVersion<Data>[] {
+  return maybeSent ? [...earlier, { data, known }] : [...earlier];
 }
 
 /** What has waited since before changes said what they are about: every text that can be words. */

@@ -26,9 +26,15 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
     return readCommentsItemKey(item);
   }
 
-  protected async send({ item, data }: CoreCommentsEntry, siteId: string): Promise<void> {
+  protected async send(entry: CoreCommentsEntry, siteId: string): Promise<void> {
+    const { item, data } = entry;
     const site = await CoreSites.instance.getSite(siteId);
     if ('add' in data) {
+      const earlier = await this.findEarlier(entry, siteId);
+      if (earlier) {
+        // Comments can't be changed.
+        await site.write('core_comment_delete_comments', { comments: [earlier] });
+      }
       const comment = { ...toSiteItem(readCommentsItemKey(item)), content: data.add };
       await site.write('core_comment_add_comments', { comments: [comment] });
       return;

@@ -80,8 +80,12 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
 
   protected async send(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<void> {
     if ('reply' in entry.data) {
+      const { reply } = entry.data;
+      const earlier = await this.findEarlier(entry, siteId);
       const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
-      await AddonModForum.instance.replyPost({ ...entry.data.reply, attachmentsId }, siteId);
+      await (earlier
+        ? AddonModForum.instance.updatePost(earlier, reply.subject, reply.message, attachmentsId, siteId)
+        : AddonModForum.instance.replyPost({ ...reply, attachmentsId }, siteId));
       return;
     }
     if ('edit' in entry.data) {
@@ -94,10 +98,11 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
       return;
     }
     const { discussion } = entry.data;
-    const [groupId = discussion.groupId, ...others] = discussion.groupIds ?? [];
-    const own = { ...discussion, groupId };
+    const own = { ...discussion, groupId: firstGroupOf(discussion) };
+    const others = discussion.groupIds?.slice(1) ?? [];
     const id =
-      (entry.maybeSent && (await findDiscussion(own, siteId))) ||
+      (entry.maybeSent && (await findDiscussion(own, siteId))?.discussionId) ||
+      (await this.changeEarlier(entry, own, siteId)) ||
       (await AddonModForum.instance.addNewDiscussion(
         { ...own, attachmentsId: await this.outbox.uploadFiles(entry, siteId) },
         siteId,
@@ -107,6 +112,27 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
       // It takes the place of this entry and is sent next. A crash in between must not post to the first group again.
       await this.outbox.put(discussionChange({ ...discussion, groupIds: others }), siteId);
     }
+  }
+
+  /** Gives the discussion that an earlier version of this one has become, now with the new text. */
+  private async changeEarlier(
+    entry: CoreOutboxEntry<AddonModForumChange>,
+    discussion: AddonModForumOfflineDiscussion,
+    siteId: string,
+  ): Promise<number | undefined> {
+    for (const { data } of entry.earlier) {
+      // What went to another group stays there.
+      const isHere = 'discussion' in data && firstGroupOf(data.discussion) === discussion.groupId;
+      const { subject, message } = writtenIn(data);
+      const found = isHere && (await findDiscussion({ ...discussion, subject, message }, siteId));
+      if (found) {
+        const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
+        const { postId, discussionId } = found;
+        await AddonModForum.instance.updatePost(postId, discussion.subject, discussion.message, attachmentsId, siteId);
+        return discussionId;
+      }
+    }
+    return undefined;
   }
 
   protected override async hasArrived(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<boolean> {
@@ -198,10 +224,21 @@ async function inTurn(
 async function findReplies(reply: AddonModForumOfflineReply, options: CoreReadOptions): Promise<number[]> {
   const posts = await readPosts(reply.discussionId, reply, options);
   const userId = (await CoreSites.instance.getSite(options.siteId)).getUserId();
-  return posts.filter((post) => post.parentid === reply.postId && isThePost(post, reply, userId)).map(({ id }) => id);
+  return posts
+    .filter(({ parentid, isprivatereply }) => parentid === reply.postId && isprivatereply === reply.isPrivate)
+    .filter((post) => isThePost(post, reply, userId))
+    .map(({ id }) => id);
 }
 
-async function findDiscussion(written: AddonModForumOfflineDiscussion, siteId: string): Promise<number | undefined> {
+/** It goes to one group after the other. */
+function firstGroupOf({ groupIds, groupId }: AddonModForumOfflineDiscussion): number {
+  return groupIds?.[0] ?? groupId;
+}
+
+async function findDiscussion(
+  written: AddonModForumOfflineDiscussion,
+  siteId: string,
+): Promise<{ discussionId: number; postId: number } | undefined> {
   const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
   const forum = { id: written.forumId, cmid: written.cmId };
   const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
@@ -210,7 +247,7 @@ async function findDiscussion(written: AddonModForumOfflineDiscussion, siteId: s
     const isOwn = userid === userId && (written.groupId <= 0 || groupid === written.groupId);
     const [first] = isOwn ? await readPosts(discussion, written, options) : [];
     if (first && isThePost(first, written, userId)) {
-      return discussion;
+      return { discussionId: discussion, postId: first.id };
     }
   }
   return undefined;

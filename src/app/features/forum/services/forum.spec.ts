@@ -24,6 +24,7 @@ import {
 import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
 import { AddonModForumSync } from './forum-sync';
 import { versionOf } from './post-versions';
+import { AddonModForumReplyForm } from './reply-form';
 
 const COURSE = 20;
 const TALK = 2100;
@@ -87,6 +88,45 @@ describe('a forum', () => {
     const mine = (await readPosts(discussionId)).filter((one) => one.message === message);
     expect(mine).toMatchObject([{ parentid: first.id, subject: 'Re: &lt;this&gt; &amp; that' }]);
     expect(await AddonModForumOffline.instance.getAll(forum.id)).toEqual([]);
+  });
+
+  it('a post that may have arrived and is written anew stands there once, with the new words', async () => {
+    await open();
+    const { discussionId, first } = await firstDiscussion();
+    const started = { ...place(), timecreated: 5, groupId: 0, subscribe: true, pin: false };
+    const isMine = ({ subject }: { subject: string }) => /A (crab|lobster)/.test(subject);
+    const write = async (message: string) => [
+      await post(
+        replyChange({ ...place(), discussionId, postId: first.id, subject: message, message, isPrivate: false }),
+      ),
+      await post(discussionChange({ ...started, subject: message, message })),
+    ];
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_forum_add_discussion_post' },
+        { kind: 'refuse', function: 'mod_forum_get_discussion_posts', times: 99 },
+        { kind: 'lost', function: 'mod_forum_add_discussion' },
+      ],
+    });
+    expect(await write('A crab')).toMatchObject([{ maybeSent: true }, { maybeSent: true }]);
+    await demo.control({ clearFaults: true });
+    expect(await write('A lobster')).toEqual([undefined, undefined]);
+    expect((await readPosts(discussionId)).filter(isMine)).toMatchObject([{ subject: 'A lobster' }]);
+    expect((await readList()).filter(isMine)).toMatchObject([{ subject: 'A lobster' }]);
+  });
+
+  it('a private reply that comes back after the app was closed is still private', async () => {
+    await open('teacher');
+    const { discussionId, first } = await firstDiscussion();
+    const openForm = async () => {
+      const form = TestBed.runInInjectionContext(() => new AddonModForumReplyForm());
+      await form.showReplyForm(first, { ...place(), discussionId });
+      return form;
+    };
+    (await openForm()).changePrivacy(true);
+    await eventually(async () => expect((await openForm()).replyData().isprivatereply).toBe(true));
+    (await openForm()).discard();
+    await eventually(async () => expect((await openForm()).replyData().isprivatereply).toBe(false));
   });
 
   it('keeps what the site refuses, and sends it again only when the user wants that', async () => {

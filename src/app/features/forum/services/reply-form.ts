@@ -1,7 +1,7 @@
 import { ElementRef, Injectable, signal } from '@angular/core';
 import { CoreFileUploader } from '@/services/file-uploader';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { promiseWorks } from '@/services/utils/utils/promises';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModForumProvider } from './forum';
@@ -41,6 +41,7 @@ export class AddonModForumReplyForm {
   readonly editing = new CoreSyncPageBlock();
 
   private readonly block = new CoreSyncPageBlock();
+  private readonly site = CoreSites.instance.getCurrentSite()!;
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
   /** Opens the form under a post; with the reply that already waits for the network, when there is one. */
@@ -55,6 +56,7 @@ export class AddonModForumReplyForm {
       } else {
         this.open({ replyingTo: post.id, subject: post.replysubject });
         this.answered.set(post);
+        await this.restorePrivacy();
       }
     }
   }
@@ -74,6 +76,13 @@ export class AddonModForumReplyForm {
     const { subject, message, isPrivate } = entry.data.reply;
     const files = await FORUM_OUTBOX.getFiles(entry, this.siteId);
     this.open({ replyingTo: postId, isEditing: true, subject, message, files, isprivatereply: isPrivate });
+    await this.restorePrivacy();
+  }
+
+  /** The editor brings a text back that was never sent: what was meant for one person must not be for all then. */
+  changePrivacy(isprivatereply: boolean): void {
+    this.replyData.update((data) => ({ ...data, isprivatereply }));
+    void ignoreErrors(this.site.setLocalSiteConfig(this.privacyName(), Number(isprivatereply)));
   }
 
   hasChanged(): boolean {
@@ -119,8 +128,21 @@ export class AddonModForumReplyForm {
     this.close();
   }
 
+  private async restorePrivacy(): Promise<void> {
+    const { replyingTo, isprivatereply } = this.replyData();
+    const kept = await this.site.getLocalSiteConfig(this.privacyName(), Number(isprivatereply));
+    if (this.replyData().replyingTo === replyingTo) {
+      this.replyData.update((data) => ({ ...data, isprivatereply: !!kept }));
+    }
+  }
+
+  private privacyName(): string {
+    return `AddonModForumReplyIsPrivate:${this.replyData().replyingTo}`;
+  }
+
   private close(): void {
     this.block.release();
+    void ignoreErrors(this.site.deleteSiteConfig(this.privacyName()));
     this.open({});
   }
 

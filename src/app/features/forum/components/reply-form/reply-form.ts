@@ -77,8 +77,4 @@ export class AddonModForumReplyFormComponent implements OnInit {
       void loading.dismiss();
     }
   }
-
-  protected changePrivate(isprivatereply: boolean): void {
-    this.replyData.update((data) => ({ ...data, isprivatereply }));
-  }
 }
