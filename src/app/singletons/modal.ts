@@ -45,3 +45,11 @@ export async function openModal<Result = void>(
 ): Promise<Result | undefined> {
   return (await openModalForOutcome<Result>(...modal))?.data;
 }
+
+/**
+ * Closes the modal around an element when its work is done. Who has left it meanwhile, or had to sign in again, may have
+ * another one open by now: that stays.
+ */
+export async function closeOwnModal(element: HTMLElement, data?: unknown): Promise<void> {
+  await element.closest('ion-modal')?.dismiss(data);
+}

@@ -76,6 +76,25 @@ describe('notes', () => {
     await expect.element(page.getByText('Deleted offline')).not.toBeInTheDocument();
   });
 
+  it('leave the next one open that was begun while the site took its time', async () => {
+    const demo = await start();
+    await openPages(`/home/notes/${COURSE};userId=${MAYA}`);
+    const field = page.getByRole('textbox', { name: 'Note' });
+    await page.getByRole('button', { name: 'Add a note' }).click();
+    await field.fill('Sea legs');
+    await demo.control({ faults: [{ kind: 'slow', function: 'core_notes_create_notes', delay: 2000 }] });
+    await page.getByRole('button', { name: 'Add a note' }).last().click();
+    await page.getByRole('button', { name: 'Close' }).click();
+    await expect.element(field).not.toBeInTheDocument();
+    await page.getByRole('button', { name: 'Add a note' }).click();
+    await field.fill('Reads charts');
+    await eventually(async () => expect(await AddonNotesOffline.instance.hasOfflineData(COURSE)).toBe(false));
+    // Long enough for a question whether to give it up.
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(page.getByRole('alertdialog').query()).toBe(null);
+    await expect.element(field).toHaveValue('Reads charts');
+  });
+
   it('are there as soon as they are written, also where the site could never be asked', async () => {
     await start();
     CoreApp.instance.setForceOffline(true);

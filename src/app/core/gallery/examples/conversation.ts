@@ -2,6 +2,7 @@ import { Component, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { CoreDeleteButtonComponent } from '@/components/delete-button/delete-button';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
 import { openLateralModal } from '@/singletons/lateral-modal';
@@ -9,7 +10,15 @@ import { GalleryState } from '../state';
 
 @Component({
   selector: 'app-gallery-conversation',
-  imports: [CoreNotSentComponent, CoreSendMessageFormComponent, GalleryState, IonButton, IonItem, IonLabel],
+  imports: [
+    CoreDeleteButtonComponent,
+    CoreNotSentComponent,
+    CoreSendMessageFormComponent,
+    GalleryState,
+    IonButton,
+    IonItem,
+    IonLabel,
+  ],
   template: `
     <app-gallery-state name="Not on the site yet">
       <ion-item>
@@ -30,7 +39,7 @@ import { GalleryState } from '../state';
             <h3>Bring boots.</h3>
             <core-not-sent [deleted]="true" />
           </ion-label>
-          <ion-button slot="end" fill="clear" (click)="deleting.set(false)">Restore</ion-button>
+          <core-delete-button slot="end" [deleted]="true" (onRestore)="deleting.set(false)" />
         </ion-item>
       }
       <ion-button fill="outline" (click)="deleting.set(!deleting())">Slide</ion-button>

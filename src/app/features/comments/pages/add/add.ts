@@ -10,6 +10,7 @@ import { CoreModalHeaderComponent } from '@/components/page-header/modal-header'
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { closeOwnModal } from '@/singletons/modal';
 import { ModalController } from '@/singletons/platform';
 import { CoreCommentsItem, commentsItemKey } from '../../services/comments-item';
 import { CoreCommentsOffline, additionTo } from '../../services/comments-offline';
@@ -72,7 +73,7 @@ export class CoreCommentsAddPage implements OnInit {
       );
       this.isSaved = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
-      await ModalController.instance.dismiss(isSent);
+      await closeOwnModal(this.element, isSent);
     } catch (error) {
       // From now on the text is only here, also that of a comment that waited.
       this.original = '';

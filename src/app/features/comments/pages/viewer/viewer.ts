@@ -15,6 +15,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreDeleteButtonComponent } from '@/components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
@@ -54,6 +55,7 @@ interface CommentsPage extends CoreListPage<CommentRow> {
   imports: [
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
+    CoreDeleteButtonComponent,
     CoreEmptyBoxComponent,
     CoreFabDirective,
     CoreFormatDatePipe,
@@ -174,9 +176,7 @@ export class CoreCommentsViewerPage implements OnInit {
     });
   }
 
-  protected async discardComment(event: Event): Promise<void> {
-    // The card opens the form.
-    event.stopPropagation();
+  protected async discardComment(): Promise<void> {
     await this.change('core.comments.deleteunsent', {}, async () => {
       await CoreCommentsSync.instance.waitForSync(commentsItemKey(this.item()), this.siteId);
       await CoreCommentsOffline.instance.removeComment(this.item(), this.siteId);

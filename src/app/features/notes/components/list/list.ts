@@ -16,6 +16,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
+import { CoreDeleteButtonComponent } from '@/components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -30,7 +31,7 @@ import { CoreDateDayOrTimePipe } from '@/pipes/date-day-or-time';
 import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
@@ -65,6 +66,7 @@ interface ListedNotes extends Record<AddonNotesPublishState, ListedNote[]> {
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
     CoreDateDayOrTimePipe,
+    CoreDeleteButtonComponent,
     CoreEmptyBoxComponent,
     CoreFabDirective,
     CoreFormatTextDirective,
@@ -150,17 +152,15 @@ export class AddonNotesListComponent implements OnInit {
     }
   }
 
-  protected toggleDelete(event: Event): void {
-    event.preventDefault();
-    event.stopPropagation();
+  protected toggleDelete(): void {
     this.showDelete.update((shown) => !shown);
   }
 
-  protected async deleteNote(event: Event, note: ListedNote): Promise<void> {
-    event.preventDefault();
-    event.stopPropagation();
+  protected async deleteNote(note: ListedNote): Promise<void> {
+    if (!(await promiseWorks(CoreDomUtils.instance.showDeleteConfirm('addon.notes.deleteconfirm')))) {
+      return;
+    }
     await this.change(async () => {
-      await CoreDomUtils.instance.showDeleteConfirm('addon.notes.deleteconfirm');
       if (note.offline) {
         // The site never had it, unless it is on its way.
         await AddonNotesSync.instance.waitForSync(this.courseId());
@@ -171,18 +171,14 @@ export class AddonNotesListComponent implements OnInit {
     });
   }
 
-  protected async undoDeleteNote(event: Event, note: ListedNote): Promise<void> {
-    event.preventDefault();
-    event.stopPropagation();
+  protected async undoDeleteNote(note: ListedNote): Promise<void> {
     await this.change(async () => {
       await AddonNotesSync.instance.waitForSync(this.courseId());
       await AddonNotesOffline.instance.undoDeleteNote(note.id);
     });
   }
 
-  protected async addNote(event: Event): Promise<void> {
-    event.preventDefault();
-    event.stopPropagation();
+  protected async addNote(): Promise<void> {
     const type = await openModal<AddonNotesPublishState>(
       AddonNotesAddPage,
       { userId: this.userId(), courseId: this.courseId() },
@@ -197,12 +193,14 @@ export class AddonNotesListComponent implements OnInit {
   }
 
   private async change(work: () => Promise<void>): Promise<void> {
+    const loading = await CoreDomUtils.instance.showModalLoading();
     try {
       await work();
-      await this.listed.reload();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     }
+    await this.listed.reload();
+    void loading.dismiss();
   }
 
   private async synchronize(): Promise<void> {

@@ -1,4 +1,4 @@
-import { Component, ElementRef, input, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, inject, input, signal, viewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -11,6 +11,7 @@ import { CoreModalHeaderComponent } from '@/components/page-header/modal-header'
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { closeOwnModal } from '@/singletons/modal';
 import { ModalController } from '@/singletons/platform';
 import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
 
@@ -39,6 +40,7 @@ export class AddonNotesAddPage {
   protected readonly processing = signal(false);
 
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly block = new CoreSyncPageBlock();
   private isSaved = false;
@@ -62,7 +64,7 @@ export class AddonNotesAddPage {
       const isSent = await AddonNotes.instance.addNote(user, course, type, this.text(), this.siteId, this.block);
       this.isSaved = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
-      await ModalController.instance.dismiss(type);
+      await closeOwnModal(this.element, type);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     } finally {
