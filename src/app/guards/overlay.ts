@@ -4,15 +4,23 @@ type Overlay = HTMLElement & {
   dismiss(data?: unknown, role?: string): Promise<boolean>;
 };
 
-const overlays = ['ion-alert', 'ion-action-sheet', 'ion-popover', 'ion-modal'];
+/** They wait for one answer. */
+const questions = ['ion-alert', 'ion-action-sheet', 'ion-popover'];
 
 /** Closes what lies on top of the page. False if nothing does. */
 export function closeTopOverlay(): boolean {
-  // Read from the page, so that pickers which a component opens by itself count too.
-  const open = document.querySelectorAll<Overlay>(overlays.map((name) => `${name}:not(.overlay-hidden)`).join());
-  const top = [...open]
-    .filter(({ presented }) => presented)
-    .sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0];
+  const top = getOpen([...questions, 'ion-modal']).sort((a, b) => Number(b.style.zIndex) - Number(a.style.zIndex))[0];
   void top?.dismiss(undefined, 'backdrop');
   return !!top;
+}
+
+/** Closes every question and list over the page: no answer counts any more. */
+export function closeQuestions(): void {
+  getOpen(questions).forEach((overlay) => void overlay.dismiss(undefined, 'backdrop'));
+}
+
+function getOpen(names: readonly string[]): Overlay[] {
+  // Read from the page, so that pickers which a component opens by itself count too.
+  const open = document.querySelectorAll<Overlay>(names.map((name) => `${name}:not(.overlay-hidden)`).join());
+  return [...open].filter(({ presented }) => presented);
 }

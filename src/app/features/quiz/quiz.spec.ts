@@ -9,7 +9,8 @@ import { CoreQuestionAnswers, CoreQuestionOffline } from '@/features/question';
 import { CoreQuestionModule } from '@/features/question/question.module';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { getRefusedWork } from '@/services/sync/refused-work';
-import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
+import { promiseWorks } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert, chooseFile } from '@testing/dialogs';
@@ -228,10 +229,10 @@ describe('a quiz', () => {
     await expect.element(rule).toBeVisible();
   });
 
-  it('doesn’t begin anew when the attempt to go on with is over', async () => {
+  it('doesn’t begin anew when the attempt of the page is over, also after a reload', async () => {
     await begin();
     await answerElsewhere({}, true);
-    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}&attemptId=${attempt.id}`);
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}&lastClosedId=0`);
     await answerAlert('OK');
     expect((await onSite()).id).toBe(attempt.id);
   });
@@ -292,6 +293,19 @@ describe('a quiz', () => {
     expect(router.url).toBe('/home/elsewhere/2');
     pages.back();
     await eventually(() => expect(router.url).toBe('/home/elsewhere/1'));
+  });
+
+  it('whose time runs out takes back what it was asking', async () => {
+    await begin(LICENCE, { quizpassword: 'kelp' });
+    await openPages(`/home/player/${quiz.id}?courseId=${COURSE}`);
+    await expect.element(page.getByRole('textbox').first()).toBeVisible();
+    const agreed = promiseWorks(CoreDomUtils.instance.showConfirm('Submit all?'));
+    await expect.element(page.getByText('Submit all?')).toBeVisible();
+    await demo.control({ advance: 602 });
+    vi.setSystemTime(Date.now() + 602_000);
+    onTestFinished(() => void vi.useRealTimers());
+    expect(await agreed).toBe(false);
+    await eventually(async () => expect((await onSite()).state).toBe('finished'));
   });
 
   it('gets the time that a teacher adds while it runs', async () => {

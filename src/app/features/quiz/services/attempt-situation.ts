@@ -12,6 +12,8 @@ export interface AddonModQuizSituation {
   accessInfo: AddonModQuizAccessInformation;
   /** The attempt that isn't handed in yet; without one a new one has to begin. */
   openAttempt?: AddonModQuizAttempt;
+  /** Of the newest attempt, open or not; 0 when there is none. */
+  lastAttemptId: number;
 }
 
 export async function readSituation(courseId: number, quizId: number): Promise<AddonModQuizSituation> {
@@ -31,6 +33,7 @@ export async function readSituation(courseId: number, quizId: number): Promise<A
       syncTimeReadable: syncTime ? CoreTimeUtils.instance.userDate(syncTime) : undefined,
     },
     accessInfo,
+    lastAttemptId: last?.id ?? 0,
     openAttempt: last && !AddonModQuizHelper.instance.isClosed(last) ? await withOwnState(quiz, last) : undefined,
   };
 }

@@ -45,8 +45,8 @@ interface Support {
 interface Next {
   /** The key of what the main button says; empty when no attempt can be made here. */
   buttonText: string;
-  /** The attempt that it goes on with. */
-  attemptId?: number;
+  /** The newest attempt that is over; 0 when there is none. */
+  lastClosedId: number;
   /** Why the rules allow no further attempt. */
   preventMessages: string[];
 }
@@ -164,6 +164,7 @@ function getNext(
 ): Next {
   const last = attempts.at(-1);
   const open = last && !AddonModQuizHelper.instance.isClosed(last) ? last : undefined;
+  const lastClosedId = attempts.findLast((attempt) => AddonModQuizHelper.instance.isClosed(attempt))?.id ?? 0;
   const isPlayable =
     Number(quiz.hasquestions ?? 1) !== 0 &&
     (support.hasSupportedQuestions || !support.unsupportedQuestions.length) &&
@@ -173,9 +174,9 @@ function getNext(
   const preventMessages =
     access.preventaccessreasons.length || !isNew ? access.preventaccessreasons : lastAccess.preventnewattemptreasons;
   if (preventMessages.length || !isPlayable || !(access.canattempt || access.canpreview)) {
-    return { preventMessages, buttonText: '' };
+    return { preventMessages, buttonText: '', lastClosedId };
   }
-  return { preventMessages, buttonText: `addon.mod_quiz.${nameNext(access, last, open)}`, attemptId: open?.id };
+  return { preventMessages, buttonText: `addon.mod_quiz.${nameNext(access, last, open)}`, lastClosedId };
 }
 
 function nameNext(

@@ -75,7 +75,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
     );
   });
 
-  protected async attemptQuiz({ quiz, attemptId }: AddonModQuizOverview): Promise<void> {
+  protected async attemptQuiz({ quiz, lastClosedId }: AddonModQuizOverview): Promise<void> {
     this.isOpening.set(true);
     // The player would wait for it behind an empty screen, and what it has to say comes before the questions.
     const sent = await AddonModQuizSync.instance.waitForSync(quiz.id);
@@ -83,7 +83,7 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
       const alert = await CoreDomUtils.instance.showErrorModal(sent.warnings.join('<br>'));
       await alert?.onDidDismiss();
     }
-    const params = { quizId: quiz.id, courseId: this.courseId(), attemptId };
+    const params = { quizId: quiz.id, courseId: this.courseId(), lastClosedId };
     await CoreNavigator.instance.push('AddonModQuizPlayerPage', params);
     this.isOpening.set(false);
   }

@@ -11,6 +11,7 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionBehaviourButton } from '@/features/question';
+import { closeQuestions } from '@/guards/overlay';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
@@ -58,8 +59,11 @@ const TIME_UP_RETRY = 5;
 export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNavigationHost {
   readonly quizId = input.required({ transform: idParam });
   readonly courseId = input.required({ transform: idParam });
-  /** The attempt that the user wants to go on with; absent when a new one may begin. */
-  readonly attemptId = input(undefined, { transform: numberParam });
+  /**
+   * The newest attempt that was over when the user came here; 0 if there was none. The page can open once more, after a
+   * reload, by the browser's Forward or after signing in again: that must not begin a further attempt.
+   */
+  readonly lastClosedId = input(undefined, { transform: numberParam });
 
   private readonly session = new AddonModQuizSession();
   protected readonly quiz = this.session.quiz;
@@ -172,8 +176,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     try {
       if (!this.quiz()) {
         await this.syncBlock.take(AddonModQuizProvider.COMPONENT, this.quizId());
-        const isOpen = await this.session.load(this.courseId(), this.quizId());
-        if (this.attemptId() && !isOpen) {
+        if (!(await this.session.load(this.courseId(), this.quizId(), this.lastClosedId()))) {
           // A new one would begin, and perhaps be the last.
           await this.closeAfter(Translate.instance.instant('addon.mod_quiz.finishedelsewhere'));
           return;
@@ -403,6 +406,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
   protected async timeUp(): Promise<void> {
     if (!this.timeUpCalled) {
       this.timeUpCalled = true;
+      if (!this.forceLeave) {
+        this.closeQuestions();
+      }
       await this.finishAttempt(false, true);
     }
   }
@@ -477,7 +483,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
     await this.afterTheEnd(state, true);
   }
 
+  /** Nobody should choose an answer, or agree to something, that doesn't count any more. */
+  private closeQuestions(): void {
+    if (!this.isCovered) {
+      closeQuestions();
+    }
+  }
+
   private async closeAfter(error: unknown): Promise<void> {
+    this.closeQuestions();
     const alert = await CoreDomUtils.instance.showErrorModal(error);
     await alert?.onDidDismiss();
     await this.close();

@@ -46,14 +46,17 @@ export class AddonModQuizSession {
     return { quiz: this.quiz()!, attempt: this.attempt()! };
   }
 
-  /** @returns Whether there is an attempt to go on with. */
-  async load(courseId: number, quizId: number): Promise<boolean> {
+  /**
+   * @param lastClosedId The newest attempt that was over when the user asked for the next one.
+   * @returns Whether there is that next one to go on with, or to begin. Otherwise it is over, too.
+   */
+  async load(courseId: number, quizId: number, lastClosedId?: number): Promise<boolean> {
     await recallSiteClock();
-    const { quiz, accessInfo, openAttempt } = await readSituation(courseId, quizId);
+    const { quiz, accessInfo, openAttempt, lastAttemptId } = await readSituation(courseId, quizId);
     this.accessInfo = accessInfo;
     this.openAttempt = openAttempt;
     this.quiz.set(quiz);
-    return !!openAttempt;
+    return !!openAttempt || lastAttemptId === (lastClosedId ?? lastAttemptId);
   }
 
   /** Begins an attempt or goes on with the open one, and sends what the device has kept of it. */
