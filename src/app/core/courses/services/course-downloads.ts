@@ -1,6 +1,7 @@
 import { CoreCanceledError } from '@/classes/errors';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus, determinePackagesStatus } from '@/singletons/constants';
 import { CoreCourse } from './course';
@@ -29,6 +30,11 @@ export const COURSE_COMPONENT = 'core_course';
 
 /** Modules of one download that are fetched side by side: their requests travel together. */
 const PARALLEL_MODULES = 5;
+
+/** The user went into another account, which must not get the rest. It follows when they are back. */
+class AccountLeftError extends CoreCanceledError {
+  protected static override readonly kind: string = 'AccountLeftError';
+}
 
 /** Downloads whole courses, and parts of them. It asks nothing and shows nothing. */
 export class CoreCourseDownloads {
@@ -75,8 +81,8 @@ export class CoreCourseDownloads {
     courseId: number,
     onProgress?: CoreCourseDownloadProgressCallback,
     refresh = false,
+    siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<void> {
-    const siteId = CoreSites.instance.getCurrentSiteId();
     const { ending } = this;
     const { CoreQueueRunner } = await import('@/classes/queue-runner');
     const runner = new CoreQueueRunner(PARALLEL_MODULES);
@@ -86,10 +92,10 @@ export class CoreCourseDownloads {
     await allPromises(
       modules.map((module) =>
         runner.run(String(module.id), async () => {
-          if (ending.aborted || CoreSites.instance.getCurrentSiteId() !== siteId) {
-            // Another account must not get it. The rest follows when the user is back.
+          if (ending.aborted) {
             throw new CoreCanceledError();
           }
+          assertInAccount(siteId);
           await CoreCourseModulePrefetch.instance.downloadModule(module, courseId, refresh);
           onProgress?.({ count: ++count, total });
         }),
@@ -125,14 +131,20 @@ export class CoreCourseDownloads {
       return;
     }
     const siteId = CoreSites.instance.getCurrentSiteId();
-    for (const [courseId, status] of await CoreCourse.instance.getStoredCourses()) {
-      if (status === CoreConstants.DOWNLOADING && !this.isRunning(courseId)) {
+    const isHere = (): boolean => CoreSites.instance.getCurrentSiteId() === siteId;
+    for (const courseId of (await CoreCourse.instance.getStoredCourses(siteId)).keys()) {
+      // One that was interrupted may still be ending.
+      await ignoreErrors(this.running.get(`${siteId} ${courseId}`) ?? Promise.resolve());
+      const status = await CoreCourse.instance.getCourseStatus(courseId, siteId);
+      if (status === CoreConstants.DOWNLOADING && isHere()) {
         await ignoreErrors(this.downloadCourse(courseId));
       }
     }
     const { CoreFilepool } = await import('@/services/filepool');
     for (const { component, componentId } of await CoreFilepool.instance.takeInterruptedPackages(siteId)) {
-      await ignoreErrors(this.resumeModule(component, Number(componentId)));
+      if (isHere()) {
+        await ignoreErrors(this.resumeModule(component, Number(componentId)));
+      }
     }
   }
 
@@ -193,14 +205,21 @@ export class CoreCourseDownloads {
       const ofFormat = await CoreCourseFormats.instance.download(course, options);
       const files = [...pictures, ...ofFormat, ...(course.courseImage ? [{ fileurl: course.courseImage }] : [])];
       const missing = await this.getMissing(modules, courseId, refresh);
+      // Otherwise it is the other account that lacks them, or doesn't.
+      assertInAccount(siteId);
       await allPromises([
         CoreFilepool.instance.addFilesToQueue(siteId, files, COURSE_COMPONENT, courseId),
-        this.downloadModules(missing, courseId, onProgress, refresh),
+        this.downloadModules(missing, courseId, onProgress, refresh, siteId),
       ]);
     } catch (error) {
-      if (CoreSites.instance.getCurrentSiteId() === siteId) {
-        await this.endDownload(courseId, previous, siteId);
+      if (error instanceof AccountLeftError || CoreSites.instance.getCurrentSiteId() !== siteId) {
+        throw error;
       }
+      if (errorCodeOf(error) === 'invalidtoken') {
+        // The user is asked to sign in again, and then it goes on.
+        throw new CoreCanceledError();
+      }
+      await this.endDownload(courseId, previous, siteId);
       throw error;
     }
     await this.endDownload(courseId, CoreConstants.DOWNLOADED, siteId);
@@ -211,6 +230,22 @@ export class CoreCourseDownloads {
     if ((await CoreCourse.instance.getCourseStatus(courseId, siteId)) === CoreConstants.DOWNLOADING) {
       await CoreCourse.instance.setCourseStatus(courseId, status, siteId);
     }
+  }
+}
+
+function assertInAccount(siteId: string): void {
+  if (CoreSites.instance.getCurrentSiteId() !== siteId) {
+    throw new AccountLeftError();
+  }
+}
+
+/** When the user leaves the account meanwhile, this ends without a word, and so does what would have followed. */
+export async function inThisAccount<T>(work: () => Promise<T>): Promise<T> {
+  const siteId = CoreSites.instance.getCurrentSiteId();
+  try {
+    return await work();
+  } finally {
+    assertInAccount(siteId);
   }
 }
 

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { CoreCanceledError } from '@/classes/errors';
 import { CoreEmulatorHelperProvider } from '@/core/emulator/emulator-helper';
 import { AddonModPageModule } from '@/features/page/page.module';
 import { CoreFilepool } from '@/services/filepool';
@@ -93,5 +94,50 @@ describe('a whole course on the device', () => {
     expect(await CoreCourse.instance.getStoredCourses()).toEqual(new Map());
     const stored = await CoreCourse.instance.getStoredCourses(site.getId());
     expect([stored.get(COURSE), stored.get(7)]).toEqual(['downloaded', 'downloading']);
+  });
+
+  it('goes only to the account that asked for it, however early the user leaves', async () => {
+    const demo = demoSite();
+    const site = await signIn(demo);
+    await demo.control({ faults: [{ kind: 'slow', function: 'core_course_get_contents', delay: 1500, times: 2 }] });
+    // The other account has nothing to fetch: it must not pass for the first one.
+    await CoreCourse.instance.setCourseStatus(COURSE, 'downloading');
+    await CoreCourse.instance.setCourseStatus(3, 'downloading');
+    const resumed = CoreCourseHelper.instance.resumeDownloads();
+    const other = demoSite();
+    await signIn(other);
+    await resumed;
+    expect(await CoreCourse.instance.getStoredCourses()).toEqual(new Map());
+    expect(await CoreFilepool.instance.getPackages(CoreSites.instance.getCurrentSiteId())).toEqual([]);
+    const waiting = new Map([COURSE, 3].map((id) => [id, 'downloading']));
+    expect(await CoreCourse.instance.getStoredCourses(site.getId())).toEqual(waiting);
+  });
+
+  it('goes on after the user signed in again, when the session ended in the middle', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    const expiry = {
+      kind: 'error' as const,
+      function: 'mod_page_get_pages_by_courses',
+      error: { errorcode: 'invalidtoken' },
+    };
+    await demo.control({ faults: [expiry] });
+    const download = CoreCourseHelper.instance.downloadCourse(COURSE);
+    await expect(download).rejects.toMatchObject({ name: 'CoreCanceledError' });
+    expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('downloading');
+    await CoreCourseHelper.instance.resumeDownloads();
+    expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('downloaded');
+  });
+
+  it('isn’t begun for the next account when the user leaves before the site has told its size', async () => {
+    const demo = demoSite();
+    const site = await signIn(demo);
+    await demo.control({ faults: [{ kind: 'slow', function: 'core_course_get_contents', delay: 1000 }] });
+    const download = CoreCourseHelper.instance.downloadCourse(COURSE);
+    const refused = expect(download).rejects.toBeInstanceOf(CoreCanceledError);
+    await signIn(demoSite());
+    await refused;
+    expect(await CoreCourse.instance.getStoredCourses()).toEqual(new Map());
+    expect(await CoreCourse.instance.getStoredCourses(site.getId())).toEqual(new Map());
   });
 });

@@ -14,6 +14,7 @@ import {
   CoreCourseDownloadProgressCallback,
   CoreCourseDownloadStates,
   CoreCourseDownloads,
+  inThisAccount,
 } from './course-downloads';
 import { CoreCourses } from './courses';
 import { CoreCourseModules } from './module-delegate';
@@ -26,6 +27,12 @@ export interface CoreCourseStatusDisplay {
   icon: string;
   /** The key of a text. */
   title: string;
+}
+
+/** What a download would fetch of one course. */
+interface DownloadPart {
+  courseId: number;
+  missing: readonly CoreCourseModuleRecord[];
 }
 
 const displays: Readonly<Record<CoreDownloadStatus, CoreCourseStatusDisplay>> = {
@@ -108,9 +115,8 @@ export class CoreCourseHelperProvider {
    * @param refresh Also when it is on the device already.
    */
   async downloadModule(module: CoreCourseModuleRecord, courseId: number, refresh = false): Promise<void> {
-    const downloads = CoreCourseModulePrefetch.instance;
-    await CoreDomUtils.instance.confirmDownloadSize(await downloads.getDownloadSize([module], courseId));
-    await downloads.downloadModule(module, courseId, refresh);
+    await this.confirmDownload(async () => [{ courseId, missing: [module] }]);
+    await CoreCourseModulePrefetch.instance.downloadModule(module, courseId, refresh);
   }
 
   /** Removes what a module has on the device, after a question. Rejects when the user says no. */
@@ -136,8 +142,9 @@ export class CoreCourseHelperProvider {
     onProgress?: CoreCourseDownloadProgressCallback,
     refresh = false,
   ): Promise<void> {
-    const missing = await this.downloads.getMissing(modules, courseId, refresh);
-    await this.confirmDownload([{ courseId, missing }]);
+    const [{ missing }] = await this.confirmDownload(async () => [
+      { courseId, missing: await this.downloads.getMissing(modules, courseId, refresh) },
+    ]);
     await this.downloads.downloadModules(missing, courseId, onProgress, refresh);
   }
 
@@ -147,8 +154,8 @@ export class CoreCourseHelperProvider {
     onProgress?: CoreCourseDownloadProgressCallback,
     refresh?: boolean,
   ): Promise<void> {
-    const isUpdate = refresh ?? (await isStored(courseId));
     await this.confirmCourses([courseId]);
+    const isUpdate = refresh ?? (await isStored(courseId));
     await this.downloads.downloadCourse(courseId, onProgress, isUpdate);
   }
 
@@ -223,28 +230,35 @@ export class CoreCourseHelperProvider {
   }
 
   private async confirmCourses(courseIds: readonly number[]): Promise<void> {
-    const parts = await Promise.all(
-      courseIds
-        .filter((id) => !this.downloads.isRunning(id))
-        .map(async (courseId) => {
-          const sections = await CoreCourse.instance.getSections(courseId);
-          const modules = sections.flatMap((section) => section.modules);
-          return { courseId, missing: await this.downloads.getMissing(modules, courseId) };
-        }),
+    await this.confirmDownload(() =>
+      Promise.all(
+        courseIds
+          .filter((id) => !this.downloads.isRunning(id))
+          .map(async (courseId) => {
+            const sections = await CoreCourse.instance.getSections(courseId);
+            const modules = sections.flatMap((section) => section.modules);
+            return { courseId, missing: await this.downloads.getMissing(modules, courseId) };
+          }),
+      ),
     );
-    await this.confirmDownload(parts);
   }
 
-  private async confirmDownload(
-    parts: readonly { courseId: number; missing: readonly CoreCourseModuleRecord[] }[],
-  ): Promise<void> {
-    const sizes = await Promise.all(
-      parts.map(({ courseId, missing }) => CoreCourseModulePrefetch.instance.getDownloadSize(missing, courseId)),
-    );
-    await CoreDomUtils.instance.confirmDownloadSize({
-      size: sizes.reduce((sum, { size }) => sum + size, 0),
-      total: sizes.every(({ total }) => total),
+  /** The site may take long to tell how much it is. Nobody is asked about a download of the account that they left. */
+  private async confirmDownload(getParts: () => Promise<DownloadPart[]>): Promise<DownloadPart[]> {
+    const { parts, sizes } = await inThisAccount(async () => {
+      const parts = await getParts();
+      const sizes = await Promise.all(
+        parts.map(({ courseId, missing }) => CoreCourseModulePrefetch.instance.getDownloadSize(missing, courseId)),
+      );
+      return { parts, sizes };
     });
+    await inThisAccount(() =>
+      CoreDomUtils.instance.confirmDownloadSize({
+        size: sizes.reduce((sum, { size }) => sum + size, 0),
+        total: sizes.every(({ total }) => total),
+      }),
+    );
+    return parts;
   }
 }
 
