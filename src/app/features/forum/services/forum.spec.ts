@@ -129,6 +129,24 @@ describe('a forum', () => {
     await eventually(async () => expect((await openForm()).replyData().isprivatereply).toBe(false));
   });
 
+  it('a discussion for one group is still for that group after the app was closed', async () => {
+    await open('teacher');
+    const tell = (field: HTMLElement, name: string, value: unknown) =>
+      field.dispatchEvent(new CustomEvent(name, { detail: { value } }));
+    const find = openPage(AddonModForumNewDiscussionPage);
+    tell(await find('ion-input'), 'ionInput', 'Life jackets');
+    (await find('.divider')).click();
+    tell(await find('ion-select'), 'ionChange', BLUE_BOAT);
+    const kept = () =>
+      CoreSites.instance.getCurrentSite()?.getLocalSiteConfig(`AddonModForumNewDiscussion:${forum.id}:`);
+    await eventually(async () => expect(await kept()).toContain(BLUE_BOAT));
+
+    const findAgain = openPage(AddonModForumNewDiscussionPage);
+    (await findAgain('.divider')).click();
+    expect(await findAgain('ion-select')).toHaveProperty('value', BLUE_BOAT);
+    expect(await findAgain('ion-input')).toHaveProperty('value', 'Life jackets');
+  });
+
   it('keeps what the site refuses, and sends it again only when the user wants that', async () => {
     await open();
     const locked = (await readList()).find(({ locked }) => locked)!;

@@ -7,6 +7,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
@@ -46,11 +47,18 @@ export class CoreCommentsAddPage implements OnInit {
   private readonly syncBlock = new CoreSyncPageBlock();
   private original = '';
   private isSaved = false;
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `CoreCommentsAdd:${commentsItemKey(this.item())}`,
+    () => (this.hasChanges() ? { content: this.content() } : undefined),
+  );
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.isSaved && !this.processing() && this.content() !== this.original,
-      discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.form(), this.siteId),
+      hasChanges: () => this.hasChanges(),
+      discard: () => {
+        this.unsaved.end();
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.form(), this.siteId);
+      },
     });
   }
 
@@ -87,10 +95,17 @@ export class CoreCommentsAddPage implements OnInit {
     void ModalController.instance.dismiss();
   }
 
+  private hasChanges(): boolean {
+    const content = this.content();
+    return !this.processing() && !this.isSaved && content !== this.original;
+  }
+
   private async load(): Promise<void> {
     await this.syncBlock.take(CoreCommentsSyncProvider.COMPONENT, commentsItemKey(this.item()));
     this.original = (await CoreCommentsOffline.instance.getComment(this.item(), this.siteId))?.content ?? '';
     this.content.set(this.original);
+    const unsaved = await this.unsaved.restore();
+    this.content.set(unsaved?.content ?? this.original);
     this.loaded.set(true);
     setTimeout(() => void this.element.querySelector('ion-textarea')?.setFocus());
   }

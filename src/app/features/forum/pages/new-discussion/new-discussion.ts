@@ -12,6 +12,7 @@ import { translatedError } from '@/classes/translated-error';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreFileUploader } from '@/services/file-uploader';
 import type { CoreGroupRecord } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
@@ -110,11 +111,20 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  /** The editor keeps the text. What was meant for one group must not be for all when it comes back. */
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonModForumNewDiscussion:${this.forumId()}:${this.timeCreated() ?? ''}`,
+    () => {
+      const { subject, postToAllGroups, groupId, subscribe, pin } = this.newDiscussion();
+      return this.hasChanged() ? { subject, postToAllGroups, groupId, subscribe, pin } : undefined;
+    },
+  );
 
   constructor() {
     askBeforeLeaving({
       hasChanges: () => this.hasChanged(),
       discard: () => {
+        this.unsaved.end();
         CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
         void CoreFileUploader.instance.clearTmpFiles(this.newDiscussion().files);
       },
@@ -131,6 +141,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     try {
       await this.readStored();
       this.originalData = copyOf(this.newDiscussion());
+      this.change((await this.unsaved.restore()) ?? {});
       // A slow site keeps nobody from writing.
       await readKnownFirst(
         (options) => this.fetchDiscussionData(options),
@@ -178,6 +189,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
       await this.block.hold(FORUM_OUTBOX.put(change, this.siteId));
       this.block.release();
+      this.unsaved.end();
       // Leaving costs nothing any more, should the session end now for example.
       this.originalData = copyOf(this.newDiscussion());
       const waiting = await AddonModForumSync.instance.sendNow(change, this.siteId);
@@ -203,6 +215,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       const question: string = Translate.instance.instant('addon.mod_forum.confirmdiscard');
       await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
       await AddonModForumOffline.instance.discard(newDiscussionsOf(this.forumId()), this.storedTime(), this.siteId);
+      this.unsaved.end();
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
       await this.returnToDiscussions([]);
     } catch (error) {

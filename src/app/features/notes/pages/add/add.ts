@@ -1,4 +1,4 @@
-import { Component, ElementRef, inject, input, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, OnInit, inject, input, signal, viewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -8,6 +8,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModalHeaderComponent } from '@/components/page-header/modal-header';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
@@ -31,7 +32,7 @@ import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
   ],
   templateUrl: './add.html',
 })
-export class AddonNotesAddPage {
+export class AddonNotesAddPage implements OnInit {
   readonly userId = input.required<number>();
   readonly courseId = input.required<number>();
 
@@ -44,12 +45,27 @@ export class AddonNotesAddPage {
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly block = new CoreSyncPageBlock();
   private isSaved = false;
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonNotesAdd:${this.courseId()}:${this.userId()}`,
+    () => (this.hasChanges() ? { text: this.text(), type: this.type() } : undefined),
+  );
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => !this.isSaved && !this.processing() && !!this.text(),
-      discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
+      hasChanges: () => this.hasChanges(),
+      discard: () => {
+        this.unsaved.end();
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+      },
     });
+  }
+
+  async ngOnInit(): Promise<void> {
+    const unsaved = await this.unsaved.restore();
+    if (unsaved && !this.text()) {
+      this.text.set(unsaved.text);
+      this.type.set(unsaved.type);
+    }
   }
 
   protected async addNote(event: Event): Promise<void> {
@@ -74,5 +90,10 @@ export class AddonNotesAddPage {
 
   protected closeModal(): void {
     void ModalController.instance.dismiss();
+  }
+
+  private hasChanges(): boolean {
+    const text = this.text();
+    return !this.processing() && !this.isSaved && !!text;
   }
 }

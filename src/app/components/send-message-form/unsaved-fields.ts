@@ -1,0 +1,39 @@
+import { effect, signal } from '@angular/core';
+import { CoreTypedText } from './typed-text';
+
+/**
+ * What stands in a form and isn't saved. Should the app be closed in the middle, the form starts with it the next time.
+ * A field of the page: it needs the injection context.
+ */
+export class CoreUnsavedFields<Fields extends object> {
+  private readonly kept: CoreTypedText;
+  private readonly isOpen = signal(false);
+
+  /**
+   * @param name Tells the form from all others of the site.
+   * @param fields Nothing while there is nothing to lose. Follows the signals in it.
+   */
+  constructor(name: () => string, fields: () => Fields | undefined) {
+    this.kept = new CoreTypedText(name);
+    effect(() => {
+      if (this.isOpen()) {
+        const unsaved = fields();
+        this.kept.text.set(unsaved ? JSON.stringify(unsaved) : '');
+      }
+    });
+  }
+
+  /** Call it when the form has its first values. Gives what was left in it. */
+  async restore(): Promise<Fields | undefined> {
+    await this.kept.restore();
+    this.isOpen.set(true);
+    const text = this.kept.text();
+    return text ? (JSON.parse(text) as Fields) : undefined;
+  }
+
+  /** It is saved, or the user has given it up. */
+  end(): void {
+    this.isOpen.set(false);
+    this.kept.text.set('');
+  }
+}
