@@ -60,19 +60,8 @@ const TEXTS = {
   templateUrl: './evaluation.html',
   // The framework makes names of fields smaller after it has cut them.
   styles: `
-    ion-select::part(label) {
-      max-width: 100%;
-      padding-top: var(--core-space-2);
-      font-size: 0.75em;
-      transform: none;
-    }
-
     ion-select::part(text) {
       padding-bottom: var(--core-space-2);
-    }
-
-    ion-select [slot='label'] {
-      white-space: normal;
     }
   `,
 })
