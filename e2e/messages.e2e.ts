@@ -135,6 +135,12 @@ test('a conversation of years opens at its end, and keeps the line that is read 
   await news.click();
   await expect(page.locator('.addon-message', { hasText: 'Have a break.' })).toBeInViewport();
   await expect(news).toHaveCount(0);
+
+  await page.goto(`${client}/home/message-search`);
+  await page.getByRole('searchbox').fill('Shelf 871');
+  await page.keyboard.press('Enter');
+  await page.getByText('Shelf 871 is in order.').click();
+  await expect(page.locator('.addon-message', { hasText: 'Shelf 871' })).toBeInViewport();
 });
 
 test('who hears only from contacts is asked first, and can be blocked', async ({ page, browser, client, site }) => {

@@ -171,11 +171,9 @@ export class AddonMessagesSearchPage {
       return;
     }
     this.selectedResult.set(hit);
-    const { conversationid, id } = hit;
-    void this.panes().push(
-      'AddonMessagesDiscussionPage',
-      conversationid ? { conversationId: conversationid } : { userId: id },
-    );
+    const { conversationid, id, messageid } = hit;
+    const place = conversationid ? { conversationId: conversationid } : { userId: id };
+    void this.panes().push('AddonMessagesDiscussionPage', { ...place, message: messageid });
   }
 
   /** Names are plain text. */

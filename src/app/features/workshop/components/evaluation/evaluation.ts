@@ -58,7 +58,7 @@ const TEXTS = {
     TranslatePipe,
   ],
   templateUrl: './evaluation.html',
-  // The framework makes names of fields smaller after it has cut them.
+  // Below a name of two lines the choice would stand at the edge.
   styles: `
     ion-select::part(text) {
       padding-bottom: var(--core-space-2);
