@@ -213,6 +213,13 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
   await page.locator('ion-modal').getByRole('button', { name: 'Done' }).click();
   await expect(page.locator('ion-modal')).toHaveCount(0);
 
+  // The app is closed before anything was saved, and after the device has noted it.
+  await page.waitForTimeout(1500);
+  await page.reload();
+  await tab(page, 'Grade');
+  await expect(page.getByText("Here is what you wrote before and haven't sent.")).toBeVisible();
+  await expect(page.getByText('Begin earlier.')).toBeVisible();
+
   await context.setOffline(true);
   await press(page, 'Done');
   await expect(list.getByText('Grade not sent yet')).toBeVisible();

@@ -8,6 +8,8 @@ export class AddonModAssignFeedbackDraft {
   private readonly delegate = inject(AddonModAssignFeedbackDelegate);
 
   readonly data = signal<AddonModAssignFeedbackData>({});
+  /** The teacher goes on with what was entered when the app was closed, or the session ended. */
+  readonly isRestored = signal(false);
   /** The feedback as it was saved last, with all its languages. */
   readonly plugins = signal<readonly AddonModAssignPlugin[]>([]);
   readonly edited = computed(() => this.delegate.applyData(this.plugins(), this.data()));

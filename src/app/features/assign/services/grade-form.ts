@@ -14,6 +14,14 @@ export interface AddonModAssignOutcome {
   disabled: boolean;
 }
 
+/** What stands in the form. */
+export interface AddonModAssignEnteredGrade {
+  grade: string | number;
+  chosen: readonly number[];
+  applyToAll: boolean;
+  addAttempt: boolean;
+}
+
 /** What a teacher decides about one person's work. It lives as long as the view, whether its tab was opened or not. */
 export class AddonModAssignGradeForm {
   readonly method: string;
@@ -73,12 +81,21 @@ export class AddonModAssignGradeForm {
     this.markSaved();
   }
 
-  /** Goes on with what is entered in a form that this one replaces. */
-  takeOver(other: AddonModAssignGradeForm): void {
-    this.grade.set(other.grade());
-    this.chosen.set(other.chosen());
-    this.applyToAll.set(other.applyToAll());
-    this.addAttempt.set(other.addAttempt());
+  entered(): AddonModAssignEnteredGrade {
+    return {
+      grade: this.grade(),
+      chosen: this.chosen(),
+      applyToAll: this.applyToAll(),
+      addAttempt: this.addAttempt(),
+    };
+  }
+
+  /** Goes on with what was entered in a form before this one. */
+  takeOver({ grade, chosen, applyToAll, addAttempt }: AddonModAssignEnteredGrade): void {
+    this.grade.set(grade);
+    this.chosen.update((own) => own.map((value, index) => chosen[index] ?? value));
+    this.applyToAll.set(applyToAll);
+    this.addAttempt.set(addAttempt);
   }
 
   chooseOutcome(index: number, value: number): void {
@@ -138,7 +155,7 @@ export class AddonModAssignGradeForm {
   }
 
   private state(): string {
-    return JSON.stringify([String(this.grade()).trim(), this.chosen(), this.applyToAll(), this.addAttempt()]);
+    return JSON.stringify({ ...this.entered(), grade: String(this.grade()).trim() });
   }
 }
 

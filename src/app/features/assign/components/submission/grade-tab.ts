@@ -70,6 +70,7 @@ export class AddonModAssignGradeTabComponent {
   private readonly delegate = inject(AddonModAssignFeedbackDelegate);
 
   protected readonly component = AddonModAssignProvider.COMPONENT;
+  protected readonly isRestored = this.draft.isRestored;
   protected readonly assign = computed(() => this.view().assign);
   protected readonly feedback = computed(() => this.view().feedback);
   protected readonly grading = computed(() => this.view().grading);

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, OnInit, computed, inject, input, output, signal } from '@angular/core';
+import { Component, DestroyRef, OnInit, computed, effect, inject, input, output, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -8,6 +8,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreTypedText } from '@/components/send-message-form/typed-text';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
@@ -26,11 +27,20 @@ import {
   versionOfGrade,
   versionOfSubmission,
 } from '../../services/assign-sync';
-import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
+import { AddonModAssignFeedbackData, AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
 import { AddonModAssignFeedbackDraft } from '../../services/feedback-draft';
+import type { AddonModAssignEnteredGrade } from '../../services/grade-form';
 import { AddonModAssignSubmissionView, readSubmissionView } from '../../services/submission-view';
 import { AddonModAssignGradeTabComponent } from './grade-tab';
 import { AddonModAssignSubmissionTabComponent } from './submission-tab';
+
+/** What a teacher has entered and not saved, as the device keeps it. */
+interface Unsaved {
+  form: AddonModAssignEnteredGrade;
+  feedback: AddonModAssignFeedbackData;
+  /** The time of the grade that the teacher saw. */
+  basedOn: number;
+}
 
 /** What one person has handed in, and the grade for it; for those who grade with the form to do so. */
 @Component({
@@ -96,11 +106,19 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   private readonly feedback = inject(AddonModAssignFeedbackDelegate);
   private readonly destroyRef = inject(DestroyRef);
   private loads = 0;
-  /** What is entered is on the device, while the site is told. */
-  private isStored = false;
+  /** What is entered waits to be sent, while the site is told. */
+  private readonly isStored = signal(false);
+  private readonly typed = new CoreTypedText(() => `AddonModAssign:grading:${this.moduleId()}:${this.submitId()}`);
+  /** The time of the grade that stood on the site when the teacher began to enter what was restored. */
+  private restoredOn?: number;
 
   constructor() {
-    askBeforeLeaving({ hasChanges: () => this.hasChanges() });
+    askBeforeLeaving({
+      hasChanges: () => this.hasChanges(),
+      isInDrafts: () => true,
+      discard: () => this.typed.text.set(''),
+    });
+    effect(() => this.typed.text.set(this.describeChanges()));
     listenToSite<{ assignmentId: number }>(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, ({ assignmentId }) =>
       this.reloadFor(assignmentId),
     );
@@ -129,6 +147,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     }
     try {
       const view = await readSubmissionView(place);
+      if (!this.view()) {
+        await this.restore(view);
+      }
       if (load !== this.loads || this.destroyRef.destroyed) {
         return;
       }
@@ -171,15 +192,17 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     try {
       const { pending } = grading;
       // Until the teacher was told of another grade on the site, the own one stands on what was there before.
-      const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfGrade(feedback);
+      const basedOn =
+        pending && pending.refusal === undefined ? pending.data.basedOn : (this.restoredOn ?? versionOfGrade(feedback));
       const gradedWork = versionOfSubmission(userSubmission);
       const outcomes = [...(pending?.data.outcomes ?? []), ...grading.form.changedOutcomes()];
       const place = { userId, courseId: assign.course, cmId: assign.cmid };
       const change = { ...place, form, outcomes, basedOn, gradedWork };
       // Leaving costs nothing any more, should the session end now for example.
-      await AddonModAssignSync.instance.saveGrade(assign.id, change, () => (this.isStored = true));
+      await AddonModAssignSync.instance.saveGrade(assign.id, change, () => this.isStored.set(true));
     } catch (error) {
-      this.isStored = false;
+      this.isStored.set(false);
+      this.restoredOn = undefined;
       // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
       await this.load();
       throw error;
@@ -188,7 +211,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     }
     grading.form.markSaved();
     this.draft.data.set({});
-    this.isStored = false;
+    this.draft.isRestored.set(false);
+    this.restoredOn = undefined;
+    this.isStored.set(false);
     CoreEvents.trigger(
       AddonModAssignProvider.GRADED_EVENT,
       { assignmentId: assign.id, userId: CoreSites.instance.getCurrentSiteUserId() },
@@ -200,7 +225,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   /** Whether the teacher has entered something that isn't saved. */
   hasChanges(): boolean {
     const hasFeedback = Object.keys(this.draft.data()).length > 0;
-    return !this.isStored && (!!this.view()?.grading?.form.hasChanges() || hasFeedback);
+    return !this.isStored() && (!!this.view()?.grading?.form.hasChanges() || hasFeedback);
   }
 
   /** Who only looked at it has not graded it; but what was graded before can hold for what is there now. */
@@ -223,10 +248,35 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     );
   }
 
+  /** For the device to keep; nothing when all is saved. */
+  private describeChanges(): string {
+    const { grading, feedback } = this.view() ?? {};
+    const basedOn = this.restoredOn ?? versionOfGrade(feedback);
+    return grading && this.hasChanges()
+      ? JSON.stringify({ form: grading.form.entered(), feedback: this.draft.data(), basedOn } satisfies Unsaved)
+      : '';
+  }
+
+  /** The app was closed, or the session ended, before the teacher had saved. */
+  private async restore({ grading }: AddonModAssignSubmissionView): Promise<void> {
+    if (!grading?.canSave) {
+      return;
+    }
+    await this.typed.restore();
+    const text = this.typed.text();
+    if (text) {
+      const { form, feedback, basedOn } = JSON.parse(text) as Unsaved;
+      grading.form.takeOver(form);
+      this.draft.data.set(feedback);
+      this.draft.isRestored.set(true);
+      this.restoredOn = basedOn;
+    }
+  }
+
   private show(view: AddonModAssignSubmissionView): void {
     const before = this.view()?.grading?.form;
     if (view.grading && before?.hasChanges()) {
-      view.grading.form.takeOver(before);
+      view.grading.form.takeOver(before.entered());
     }
     this.view.set(view);
     this.draft.plugins.set(view.grading?.editablePlugins ?? []);
