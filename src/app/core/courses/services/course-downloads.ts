@@ -212,7 +212,9 @@ export class CoreCourseDownloads {
         this.downloadModules(missing, courseId, onProgress, refresh, siteId),
       ]);
     } catch (error) {
-      if (error instanceof AccountLeftError || CoreSites.instance.getCurrentSiteId() !== siteId) {
+      // Also the account itself may be gone: whatever fails then is of no interest.
+      assertInAccount(siteId);
+      if (error instanceof AccountLeftError) {
         throw error;
       }
       if (errorCodeOf(error) === 'invalidtoken') {

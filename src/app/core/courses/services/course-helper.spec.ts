@@ -140,4 +140,14 @@ describe('a whole course on the device', () => {
     expect(await CoreCourse.instance.getStoredCourses()).toEqual(new Map());
     expect(await CoreCourse.instance.getStoredCourses(site.getId())).toEqual(new Map());
   });
+
+  it('ends without a word when its account is removed from the device', async () => {
+    const site = await signIn(demoSite());
+    let removal: Promise<void> | undefined;
+    const download = CoreCourseHelper.instance.downloadCourse(COURSE, () => {
+      removal ??= CoreSites.instance.deleteSite(site.getId());
+    });
+    await expect(download).rejects.toBeInstanceOf(CoreCanceledError);
+    await removal;
+  });
 });

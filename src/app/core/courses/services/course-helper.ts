@@ -116,7 +116,7 @@ export class CoreCourseHelperProvider {
    */
   async downloadModule(module: CoreCourseModuleRecord, courseId: number, refresh = false): Promise<void> {
     await this.confirmDownload(async () => [{ courseId, missing: [module] }]);
-    await CoreCourseModulePrefetch.instance.downloadModule(module, courseId, refresh);
+    await inThisAccount(() => CoreCourseModulePrefetch.instance.downloadModule(module, courseId, refresh));
   }
 
   /** Removes what a module has on the device, after a question. Rejects when the user says no. */
@@ -145,7 +145,7 @@ export class CoreCourseHelperProvider {
     const [{ missing }] = await this.confirmDownload(async () => [
       { courseId, missing: await this.downloads.getMissing(modules, courseId, refresh) },
     ]);
-    await this.downloads.downloadModules(missing, courseId, onProgress, refresh);
+    await inThisAccount(() => this.downloads.downloadModules(missing, courseId, onProgress, refresh));
   }
 
   /** Downloads a course, or what has changed in it. Asks before much data; joins a download that is under way. */

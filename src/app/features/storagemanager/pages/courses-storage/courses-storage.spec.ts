@@ -36,4 +36,17 @@ describe('the storage of all courses', () => {
     // It was never downloaded as a whole.
     await expect.element(page.getByRole('button', { name: /of all downloaded courses/ })).toBeDisabled();
   });
+
+  it('lists also a course that the user is no longer in', async () => {
+    initCoreCourseDB();
+    const demo = demoSite();
+    await signIn(demo);
+    await CoreCourse.instance.getSections(FILES_COURSE);
+    await CoreCourse.instance.setCourseStatus(FILES_COURSE, 'downloaded');
+    await demo.control({ enrolment: { username: 'student', course: FILES_COURSE } });
+
+    const fixture = TestBed.createComponent(AddonStorageManagerCoursesStoragePage);
+    fixture.componentInstance.ionViewWillEnter();
+    await expect.element(page.getByRole('button', { name: /^Delete the stored data of Archive/ })).toBeEnabled();
+  });
 });

@@ -20,9 +20,11 @@ import type { CoreCourseRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
 import { plainName } from '@/pipes/plain-name';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents, listenToSite } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
 import { deleteAfterQuestion } from '../../delete-data';
 import { measureKnownSections, measureSections, sumOfSizes } from '../../storage-sizes';
 
@@ -103,8 +105,11 @@ export class AddonStorageManagerCoursesStoragePage {
         CoreCourses.instance.getUserCourses(),
         CoreCourse.instance.getStoredCourses(),
       ]);
+      // What was downloaded stays when the user is no longer in a course: often after its end.
+      const formerIds = Array.from(stored.keys()).filter((id) => !userCourses.some((course) => course.id === id));
+      const former = await Promise.all(formerIds.map(getFormerCourse));
       const courses = await Promise.all(
-        userCourses.map(async (course) => {
+        [...userCourses, ...former].map(async (course) => {
           const isStored = stored.has(course.id);
           const isDownloading = stored.get(course.id) === CoreConstants.DOWNLOADING;
           return {
@@ -122,4 +127,10 @@ export class AddonStorageManagerCoursesStoragePage {
     }
     this.loaded.set(true);
   }
+}
+
+/** The site may have deleted it. */
+async function getFormerCourse(id: number): Promise<CoreCourseRecord> {
+  const course = await ignoreErrors(CoreCourses.instance.getCourse(id));
+  return course ?? { id, fullname: Translate.instance.instant('core.course') as string };
 }
