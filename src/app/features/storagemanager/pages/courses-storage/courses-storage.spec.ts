@@ -15,7 +15,7 @@ const FILES_COURSE = 10;
 describe('the storage of all courses', () => {
   setUpClient();
 
-  it('lists a course of which only a part is on the device', async () => {
+  it('lists a course of which only a part is on the device, also when the rest fails to come', async () => {
     initCoreCourseDB();
     const demo = demoSite();
     const site = await signIn(demo);
@@ -28,11 +28,15 @@ describe('the storage of all courses', () => {
     await CoreCourse.instance.getSections(FILES_COURSE);
     const { fileurl } = siteFile(demo, SiteFolder.SMALL_FILES, 'small 001.bin');
     await CoreFilepool.instance.downloadUrl(site.getId(), fileurl, false, 'folder', SiteFolder.SMALL_FILES);
+    await CoreCourse.instance.setCourseStatus(FILES_COURSE, 'downloading');
 
     const fixture = TestBed.createComponent(AddonStorageManagerCoursesStoragePage);
     fixture.componentInstance.ionViewWillEnter();
 
-    await expect.element(page.getByRole('button', { name: /^Delete the stored data of (?!all)/ })).toBeEnabled();
+    const free = page.getByRole('button', { name: /^Delete the stored data of (?!all)/ });
+    await expect.element(free).toBeDisabled();
+    await CoreCourse.instance.setCourseStatus(FILES_COURSE, 'notdownloaded');
+    await expect.element(free).toBeEnabled();
     // It was never downloaded as a whole.
     await expect.element(page.getByRole('button', { name: /of all downloaded courses/ })).toBeDisabled();
   });

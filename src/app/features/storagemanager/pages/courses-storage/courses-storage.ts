@@ -72,8 +72,15 @@ export class AddonStorageManagerCoursesStoragePage {
   constructor() {
     listenToSite<CoreCourseStatusChangedData>(
       CoreEvents.COURSE_STATUS_CHANGED,
-      // A download that ended, or one that began elsewhere, changes sizes and buttons.
-      ({ status }) => status !== CoreConstants.NOT_DOWNLOADED && void this.load(),
+      // A download that ended or failed, or one that began elsewhere, changes sizes and buttons.
+      ({ courseId, status }) => {
+        const wasDownloading = this.downloadedCourses().some(
+          ({ id, isDownloading }) => id === courseId && isDownloading,
+        );
+        if (status !== CoreConstants.NOT_DOWNLOADED || wasDownloading) {
+          void this.load();
+        }
+      },
     );
   }
 
