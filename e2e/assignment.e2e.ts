@@ -123,6 +123,8 @@ test('a student sees the own work at once, also when the site doesn’t answer',
   // The app waits 30 seconds for an answer.
   await expect(page.getByText('Monday. Fog until ten')).toBeVisible({ timeout: 25_000 });
   await expect(badge(page, 'Draft, not submitted')).toBeVisible();
+  await press(page, 'Edit submission');
+  await expect(page.locator('.core-rte-editor:visible')).toContainText('Monday. Fog until ten', { timeout: 25_000 });
 });
 
 test('work done without a network arrives once, and never over newer work', async ({ page, context, client, site }) => {

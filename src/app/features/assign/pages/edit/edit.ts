@@ -25,6 +25,7 @@ import { CoreFileUploader } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { TimeoutReason, ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam } from '@/singletons/params';
@@ -37,10 +38,14 @@ import type {
   AddonModAssignAssign,
   AddonModAssignPlugin,
   AddonModAssignSubmission,
+  AddonModAssignSubmissionStatus,
 } from '../../services/assign-records';
 import { AddonModAssignSync, versionOfSubmission } from '../../services/assign-sync';
 import { filesOf } from '../../services/plugin-records';
 import type { AddonModAssignPluginInput } from '../../services/submission-delegate';
+
+/** Milliseconds. With a silent site the student begins with what the device knows; saving compares the versions. */
+const PATIENCE = 5000;
 
 /** Where a student writes what is handed in. */
 @Component({
@@ -107,11 +112,7 @@ export class AddonModAssignEditPage implements OnInit {
       const assign = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId());
       await this.syncBlock.take(AddonModAssignProvider.COMPONENT, assign.id);
 
-      const { lastattempt } = await AddonModAssign.instance.getSubmissionStatus(assign.id, {
-        cmId: assign.cmid,
-        filter: false,
-        readingStrategy: ReadingStrategy.PreferNetwork,
-      });
+      const { lastattempt } = await readToEdit(assign);
       const helper = AddonModAssignHelper.instance;
       const submission = helper.getSubmission(assign, lastattempt);
       const plugins = helper.getSubmissionPlugins(assign, submission);
@@ -237,5 +238,24 @@ export class AddonModAssignEditPage implements OnInit {
     if (!this.destroyRef.destroyed) {
       await CoreNavigator.instance.back();
     }
+  }
+}
+
+async function readToEdit(assign: AddonModAssignAssign): Promise<AddonModAssignSubmissionStatus> {
+  const read = (readingStrategy: ReadingStrategy, filter = false): Promise<AddonModAssignSubmissionStatus> =>
+    AddonModAssign.instance.getSubmissionStatus(assign.id, { cmId: assign.cmid, filter, readingStrategy });
+  const newest = read(ReadingStrategy.PreferNetwork);
+  try {
+    return await timeoutPromise(newest, PATIENCE);
+  } catch (error) {
+    if (!(error as Partial<TimeoutReason>).timeout) {
+      throw error;
+    }
+    const known = [read(ReadingStrategy.OnlyCache), read(ReadingStrategy.OnlyCache, true)];
+    const [toEdit, shown] = (await ignoreErrors(Promise.all(known))) ?? [];
+    const versionOf = (status?: AddonModAssignSubmissionStatus): number =>
+      versionOfSubmission(AddonModAssignHelper.instance.getSubmission(assign, status?.lastattempt));
+    // Never less than what the student has just seen.
+    return toEdit && versionOf(toEdit) === versionOf(shown) ? toEdit : newest;
   }
 }
