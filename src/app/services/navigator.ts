@@ -55,8 +55,11 @@ export class CoreNavigatorProvider {
   private readonly ends = this.router.events.pipe(
     filter((event) => END_OF_NAVIGATION.some((kind) => event instanceof kind)),
   );
-  /** The page that was open when the app was loaded again, and those that lay below it then. */
-  private readonly before = [this.location.path().split('?')[0], ...this.readBelow()];
+  /**
+   * The page that was open when the app was loaded again, or when its user had to sign in again, and those that lay below
+   * it then.
+   */
+  private before = [this.location.path().split('?')[0], ...this.readBelow()];
 
   constructor() {
     this.router.events.pipe(filter((event) => event instanceof NavigationEnd)).subscribe(({ urlAfterRedirects }) => {
@@ -269,10 +272,14 @@ export class CoreNavigatorProvider {
       return true;
     }
 
+    const below = [this.router.url, ...this.stacks.getAddressesBelow()];
+    if (belongsToSignIn(path) && !belongsToSignIn(this.router.url)) {
+      this.before = below.map((url) => url.split('?')[0]);
+    }
     const replaced = options.beside ? this.readBelow() : [];
     const extras = {
       queryParams: query,
-      state: { records, below: options.root ? replaced : [this.router.url, ...this.stacks.getAddressesBelow()] },
+      state: { records, below: options.root ? replaced : below },
       animated: options.animated,
       // The address of the main menu alone only leads on to a page: going back there would open that page once more.
       replaceUrl: /^\/?([?#]|$)/.test(this.router.url),

@@ -25,6 +25,8 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
   protected readonly events = new Subject<{ name: DeviceNotificationEvent; notification: DeviceNotification }>();
   protected waiting = readWaiting();
   protected timer?: ReturnType<typeof setTimeout>;
+  /** Many reminders are set at once. */
+  private asking?: Promise<void>;
 
   constructor() {
     super();
@@ -46,7 +48,7 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
     }
     if (Notification.permission === 'default') {
       // Not awaited: the user may take his time, and there is some until it is due.
-      void ignoreErrors(this.askPermission());
+      this.asking ??= ignoreErrors(this.askPermission()).then(() => (this.asking = undefined));
     }
 
     const at = Number(notification.trigger?.at ?? Date.now());
