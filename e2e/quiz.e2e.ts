@@ -241,6 +241,12 @@ test('a file that the site refuses holds up nothing, and can be read and discard
   await open(page, client, ISLAND);
   await press(page, 'Start attempt');
   await answer(page, 1).fill('moon');
+  // Who has to sign in again goes on here, and finds the quiz behind it in the end.
+  await control(site, { expireTokens: 'student' });
+  await press(page, 'Next');
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await press(page, 'Sign in');
+  await expect(answer(page, 1)).toHaveValue('moon');
   await press(page, 'Next');
   await expect(question(page, 3)).toBeVisible();
   await press(page, 'Next');

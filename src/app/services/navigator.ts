@@ -273,7 +273,7 @@ export class CoreNavigatorProvider {
     }
 
     const below = [this.router.url, ...this.stacks.getAddressesBelow()];
-    if (belongsToSignIn(path) && !belongsToSignIn(this.router.url)) {
+    if (belongsToSignIn(path) && below.length > 1) {
       this.before = below.map((url) => url.split('?')[0]);
     }
     const replaced = options.beside ? this.readBelow() : [];

@@ -429,6 +429,14 @@ describe('a quiz', () => {
     expect((await onSite()).state).toBe('finished');
   });
 
+  it('is over also while the site can’t be asked any more', async () => {
+    await begin();
+    expect((await onSite()).state).toBe('inprogress');
+    await answerElsewhere(MOON(), true);
+    await demo.control({ faults: [{ kind: 'refuse', times: 1000 }] });
+    expect((await AddonModQuiz.instance.getUserAttempts(quiz.id, {})).at(-1)?.state).toBe('finished');
+  });
+
   it('says nothing of lost answers when its time ends and only the reply to that got lost', async () => {
     await begin(LICENCE, { quizpassword: 'kelp' });
     await openOverAnother();

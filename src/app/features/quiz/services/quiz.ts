@@ -37,6 +37,8 @@ interface SiteWarning {
 }
 
 const PREFIX = 'AddonModQuiz:';
+/** Under which a site keeps the last attempt at a quiz that was handed in from here. */
+const endedName = (quizId: number): string => `AddonModQuizEnded#${quizId}`;
 
 /** Quizzes and the attempts of the user: what the site says, and what it is told. */
 @Injectable({ providedIn: 'root' })
@@ -91,7 +93,11 @@ export class AddonModQuizProvider {
       `${quizId}:attempts`,
       options,
     );
-    return attempts;
+    // While the site can't be reached, the list is older than the end of the attempt.
+    const site = await CoreSites.instance.getSite(options.siteId);
+    const ended = JSON.parse(await site.getLocalSiteConfig(endedName(quizId), '{}')) as Partial<AddonModQuizAttempt>;
+    const isOlder = ({ id, state }: AddonModQuizAttempt): boolean => id === ended.id && state !== ended.state;
+    return attempts.map((attempt) => (isOlder(attempt) ? { ...attempt, ...ended } : attempt));
   }
 
   /** The types of the questions that the user may get. */
@@ -270,6 +276,10 @@ export class AddonModQuizProvider {
         timeup: timeUp ? 1 : 0,
         preflightdata: pairs(preflightData),
       });
+      if (state === AddonModQuizProvider.ATTEMPT_FINISHED) {
+        const ended = JSON.stringify({ id: attempt.id, state, timefinish: siteNow() });
+        await ignoreErrors(site.setLocalSiteConfig(endedName(quiz.id), ended));
+      }
       return state;
     } catch (error) {
       if (!isWebServiceError(error)) {
