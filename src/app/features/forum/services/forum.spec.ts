@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { page } from 'vitest/browser';
 import { CoreFilepool } from '@/services/filepool';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
@@ -67,8 +68,8 @@ describe('a forum', () => {
   }
 
   /** Opens a page of the forum. Gives a function that waits for something in it. */
-  function openPage(page: Type<unknown>, params: object = {}) {
-    const { componentRef, nativeElement } = TestBed.createComponent(page);
+  function openPage(component: Type<unknown>, params: object = {}) {
+    const { componentRef, nativeElement } = TestBed.createComponent(component);
     for (const [name, value] of Object.entries({ ...place(), ...params })) {
       componentRef.setInput(name, value);
     }
@@ -127,6 +128,22 @@ describe('a forum', () => {
     await eventually(async () => expect((await openForm()).replyData().isprivatereply).toBe(true));
     (await openForm()).discard();
     await eventually(async () => expect((await openForm()).replyData().isprivatereply).toBe(false));
+  });
+
+  it('says so when a reply that somebody wants to change is posted just then', async () => {
+    await open();
+    const { discussionId, first } = await firstDiscussion();
+    await demo.control({ faults: [{ kind: 'slow', function: 'mod_forum_add_discussion_post', delay: 1000 }] });
+    const sending = post(replyTo(discussionId, first.id, '<p>A crab.</p>'));
+    const [waiting] = await eventually(async () => {
+      const entries = await AddonModForumOffline.instance.getPosts(forum.id, discussionId);
+      expect(entries).toMatchObject([{ maybeSent: true }]);
+      return entries;
+    });
+    const form = TestBed.runInInjectionContext(() => new AddonModForumReplyForm());
+    await form.editReply(Number(waiting.key), { ...place(), discussionId });
+    await expect.element(page.getByText('This was posted meanwhile.')).toBeVisible();
+    expect(await sending).toBe(undefined);
   });
 
   it('a discussion for one group is still for that group after the app was closed', async () => {

@@ -66,11 +66,14 @@ export class AddonModForumReplyForm {
     if (!(await this.cancel())) {
       return;
     }
-    // Should it be sent just now, there is nothing left to edit.
+    // Should it be sent just now, there is nothing left to edit. A slow site takes its time for that.
+    const loading = await CoreDomUtils.instance.showModalLoading();
     await this.block.take(AddonModForumProvider.COMPONENT, repliesOf(forumId, discussionId));
     const entry = await AddonModForumOffline.instance.getReply(forumId, discussionId, postId, this.siteId);
+    void loading.dismiss();
     if (!entry) {
       this.block.release();
+      void CoreDomUtils.instance.showErrorModal('addon.mod_forum.alreadyposted', true);
       return;
     }
     const { subject, message, isPrivate } = entry.data.reply;
