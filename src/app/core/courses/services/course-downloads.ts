@@ -138,6 +138,10 @@ export class CoreCourseDownloads {
       const status = await CoreCourse.instance.getCourseStatus(courseId, siteId);
       if (status === CoreConstants.DOWNLOADING && isHere()) {
         await ignoreErrors(this.downloadCourse(courseId));
+        if (isHere()) {
+          // Otherwise a site that refuses every new session would ask for the password again and again.
+          await this.endDownload(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
+        }
       }
     }
     const { CoreFilepool } = await import('@/services/filepool');

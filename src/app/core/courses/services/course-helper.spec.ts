@@ -129,6 +129,15 @@ describe('a whole course on the device', () => {
     expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('downloaded');
   });
 
+  it('is given up when the site refuses the new session too', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    await CoreCourse.instance.setCourseStatus(COURSE, 'downloading');
+    await demo.control({ expireTokens: true });
+    await CoreCourseHelper.instance.resumeDownloads();
+    expect(await CoreCourse.instance.getCourseStatus(COURSE)).toBe('notdownloaded');
+  });
+
   it('isn’t begun for the next account when the user leaves before the site has told its size', async () => {
     const demo = demoSite();
     const site = await signIn(demo);
