@@ -10,14 +10,14 @@ test('a new pupil makes an account by e-mail', async ({ page, client, site }) =>
   await page.goto(at(client, 'emailsignup', site));
 
   await page.getByRole('spinbutton').fill('15.9');
-  await page.getByRole('button', { name: 'Go on' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
 
   // While a page scrolls, the screens framework shows a picture of the field in use over it.
   const field = (name: string) => page.locator(`page-core-login-email-signup input[name="${name}"]:not(.cloned-input)`);
   const create = page.getByRole('button', { name: 'Create my new account' });
   await expect(field('username')).toBeVisible();
   await create.click();
-  await expect(page.getByText('Enter your user name')).toBeVisible();
+  await expect(page.getByText('Enter your username')).toBeVisible();
 
   await field('username').fill(' New.Pupil ');
   await field('password').fill('very secret');
@@ -53,13 +53,13 @@ test('a new pupil makes an account by e-mail', async ({ page, client, site }) =>
 
 test('who forgot the password gets an e-mail', async ({ page, client, site }) => {
   await page.goto(at(client, 'credentials', site));
-  await page.getByRole('textbox', { name: 'User name' }).fill('nobody');
+  await page.getByRole('textbox', { name: 'Username' }).fill('nobody');
   await page.getByRole('button', { name: /^Forgotten/ }).click();
   await page.getByRole('button', { name: 'Search' }).click();
   await expect(page.getByText('The username was not found in the database')).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
 
-  await page.getByRole('textbox', { name: 'User name or e-mail address' }).fill('student');
+  await page.getByRole('textbox', { name: 'Username or email address' }).fill('student');
   await page.getByRole('button', { name: 'Search' }).click();
   await expect(page.getByText(/An email should have been sent/)).toBeVisible();
   await expect(page).toHaveURL(/credentials/);

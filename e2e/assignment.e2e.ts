@@ -71,7 +71,7 @@ test('a student hands in work and learns what it was worth', async ({ page, clie
 
   // A second attempt that begins with the first one.
   await open(page, client, AGAIN);
-  await press(page, 'Begin a new attempt with my last one');
+  await press(page, 'Start from a copy of my last attempt');
   await expect(page.getByText('Twelve anemones, nine whelks.')).toBeVisible();
 
   // The work of a team, which is finished when all say so.
@@ -96,10 +96,10 @@ async function writeWithoutNetwork(page: Page, context: BrowserContext, client: 
 test('what was written for an activity that is gone can still be read', async ({ page, context, client, site }) => {
   await writeWithoutNetwork(page, context, client, site);
   await press(page, 'Save');
-  await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
+  await expect(page.getByText('Only on this device, not submitted')).toBeVisible();
   await control(site, { activity: { id: REPORT, deleted: true } });
   await context.setOffline(false);
-  const reason = page.getByText("The site didn't accept it: What it belongs to isn't there any more.");
+  const reason = page.getByText("The site didn't accept it: It belongs to something that no longer exists.");
   await expect(reason).toBeVisible();
 
   await page.goto(`${client}/home/course/20`);
@@ -131,7 +131,7 @@ test('work done without a network arrives once, and never over newer work', asyn
   await writeWithoutNetwork(page, context, client, site);
   await attach(page, 'Count.txt', 'limpets 40');
   await press(page, 'Save');
-  await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
+  await expect(page.getByText('Only on this device, not submitted')).toBeVisible();
   await expect(screen(page).getByText('Count.txt').last()).toBeVisible();
   await expect(badge(page, 'Submitted for grading')).toHaveCount(0);
 
@@ -142,7 +142,7 @@ test('work done without a network arrives once, and never over newer work', asyn
     await page.reload();
     await expect(badge(page, 'Submitted for grading')).toBeVisible({ timeout: 5000 });
   }).toPass();
-  await expect(page.getByText('Only on this device, not handed in')).toHaveCount(0);
+  await expect(page.getByText('Only on this device, not submitted')).toHaveCount(0);
   expect(await countSaves(site)).toBe(1);
 
   // Later the student goes on at home while the phone has unsent work.
@@ -150,7 +150,7 @@ test('work done without a network arrives once, and never over newer work', asyn
   await write(page, ' And one shoe.');
   await context.setOffline(true);
   await press(page, 'Save');
-  await expect(page.getByText('Only on this device, not handed in')).toBeVisible();
+  await expect(page.getByText('Only on this device, not submitted')).toBeVisible();
   const assign = await elsewhere(site, 'student', 'mod_assign_get_assignments', { 'courseids[0]': '20' });
   await elsewhere(site, 'student', SAVE, {
     assignmentid: assign.courses[0].assignments[0].id,
@@ -159,7 +159,7 @@ test('work done without a network arrives once, and never over newer work', asyn
     'plugindata[onlinetext_editor][itemid]': '0',
   });
   await context.setOffline(false);
-  await expect(page.getByText('The submission was changed on the site meanwhile.')).toBeVisible();
+  await expect(page.getByText('This submission was changed on the site in the meantime.')).toBeVisible();
   await expect(page.getByText('Written at home.')).toBeVisible();
   await expect(page.getByText('And one shoe.')).toBeVisible();
   await press(page, 'Use my version');
@@ -219,7 +219,7 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
   await page.waitForTimeout(1500);
   await page.reload();
   await tab(page, 'Grade');
-  await expect(page.getByText("Here is what you wrote before and haven't sent.")).toBeVisible();
+  await expect(page.getByText("This is what you wrote earlier and haven't sent yet.")).toBeVisible();
   await expect(page.getByText('Begin earlier.')).toBeVisible();
 
   await context.setOffline(true);

@@ -80,12 +80,12 @@ test('a learner finds what is due in the month, on a day and in the list of what
   await expect(today).toBeVisible();
 
   await openDay(page, inDays(1));
-  await expect(row(page, 'Dentist')).toContainText('3:30 PM – 4:15 PM');
+  await expect(row(page, 'Dentist')).toContainText('15:30 – 16:15');
   await shown(page).getByRole('button', { name: 'Next day' }).click();
-  await expect(row(page, 'Night walk')).toContainText('10:00 PM');
+  await expect(row(page, 'Night walk')).toContainText('22:00');
   // It goes on after midnight.
   await shown(page).getByRole('button', { name: 'Next day' }).click();
-  await expect(row(page, 'Night walk')).toContainText('3:00 AM');
+  await expect(row(page, 'Night walk')).toContainText('03:00');
   await expect(row(page, 'Rowing practice')).toBeVisible();
 
   // The filter holds everywhere.
@@ -97,7 +97,7 @@ test('a learner finds what is due in the month, on a day and in the list of what
   await choose(page, 'Today');
   await expect(row(page, 'Call Lena')).toBeVisible();
   await back(page);
-  await choose(page, 'Coming events');
+  await choose(page, 'Upcoming events');
   await expect(row(page, 'Night walk')).toBeVisible();
   await expect(row(page, 'Rowing practice')).toBeHidden();
   await shown(page).getByRole('button', { name: 'Filter' }).click();
@@ -121,12 +121,12 @@ test('an event tells all about itself, and leads to its course and its activity'
   // The site without months has a list.
   await control(site, { settings: { withoutFunctions: ['core_calendar_get_calendar_monthly_view'] } });
   await page.goto(`${client}/calendar-list`);
-  await expect(row(page, 'Limpets: clean the aquarium')).toContainText('2:00 PM - 3:00 PM');
+  await expect(row(page, 'Limpets: clean the aquarium')).toContainText('14:00 - 15:00');
   await row(page, 'Dentist').click();
   await expect(shown(page)).toContainText('Quay Street 4');
 });
 
-const nameField = (page: Page) => shown(page).getByRole('textbox', { name: 'Name of the event' });
+const nameField = (page: Page) => shown(page).getByRole('textbox', { name: 'Event name' });
 
 /** Gives the event of the open form a name, and saves it. */
 async function save(page: Page, name: string): Promise<void> {
@@ -166,7 +166,7 @@ test('events are made, changed and deleted, also without a network, and each is 
   await expect(nameField(page)).toHaveValue('Buy <boots> & socks');
   await save(page, 'Buy boots');
   await expect(shown(page)).toContainText('Buy boots');
-  await expect(shown(page)).toContainText('has changes that the site doesn');
+  await expect(shown(page)).toContainText('has changes that haven');
   await back(page);
   await expect(row(page, 'Buy boots')).toContainText('not sent', { ignoreCase: true });
   await row(page, 'Dentist').click();
@@ -204,7 +204,7 @@ test('nobody’s words are lost when an event is changed in two places', async (
   await expect(nameField(page)).toHaveValue('Dentist');
   await control(site, { calendar: { change: { id: DENTIST, name: 'Dentist at 8' } } });
   await save(page, 'Dentist, with Lena');
-  await expect(page.getByRole('alertdialog')).toContainText('Somebody has changed this event');
+  await expect(page.getByRole('alertdialog')).toContainText('This event was changed on the site');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(shown(page)).toContainText('Dentist at 8');
   await shown(page).getByRole('button', { name: 'Save' }).click();
@@ -217,9 +217,9 @@ test('nobody’s words are lost when an event is changed in two places', async (
   await expect(shown(page).getByRole('heading', { name: 'Dentist, without Lena' })).toBeVisible();
   await control(site, { calendar: { remove: DENTIST } });
   await context.setOffline(false);
-  await expect(shown(page)).toContainText('Somebody has deleted this event');
+  await expect(shown(page)).toContainText('This event was deleted on the site');
   await choose(page, 'Edit');
-  await expect(shown(page)).toContainText('your version becomes a new event');
+  await expect(shown(page)).toContainText('your version will become a new event');
   await shown(page).getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => sentForms(site)).toContain('Dentist, without Lena');
   await openCalendar(page);
@@ -236,7 +236,7 @@ test('a teacher changes one event of a series, deletes all of it, and makes even
   await startSignedIn(page, client, site, 'teacher');
   await page.goto(`${client}/home/calendar-event/${ROWING}`);
   await choose(page, 'Edit');
-  await expect(shown(page)).toContainText('the 5 other events of the series');
+  await expect(shown(page)).toContainText('the other events in the series (5)');
   await save(page, 'Rowing race');
   await expect(shown(page).getByRole('heading', { name: 'Rowing race' })).toBeVisible();
   await page.goto(`${client}/home/calendar-event/${ROWING + 1}`);
@@ -289,7 +289,7 @@ test('the device reminds at the usual time, at others and not at all, and a tap 
   await openCalendar(page);
   await openDay(page, inDays(1));
   await row(page, 'Dentist').click();
-  await expect(shown(page)).toContainText(/Usual time: .*2:30 PM/);
+  await expect(shown(page)).toContainText(/Default: .*14:30/);
   await page.getByRole('tab', { name: 'Home' }).click();
   await tapReminder(page, 'Dentist');
   await expect(shown(page)).toContainText('Quay Street 4');

@@ -9,7 +9,7 @@ const bar = (page: Page) => room(page).getByRole('textbox');
 
 async function enter(page: Page, client: string): Promise<void> {
   await page.goto(`${client}/home/chat/${EVENING}`);
-  await page.getByRole('button', { name: 'Enter the chat' }).click();
+  await page.getByRole('button', { name: 'Join the chat' }).click();
   await expect(bar(page)).toBeVisible();
 }
 
@@ -30,7 +30,7 @@ test('two people talk, beep each other, lose the network and come back, and read
   await Promise.all([startSignedIn(page, client, site), startSignedIn(lena, client, site, 'lena')]);
   await enter(page, client);
   await enter(lena, client);
-  await expect(room(page).getByText('Lena Großmann-Böttcher has come in')).toBeVisible();
+  await expect(room(page).getByText('Lena Großmann-Böttcher has joined')).toBeVisible();
 
   await say(page, 'Who has the <tea>?');
   await expect(bubbles(lena)).toHaveText(['Who has the <tea>?']);
@@ -52,7 +52,7 @@ test('two people talk, beep each other, lose the network and come back, and read
   await bar(page).fill('');
 
   await context.setOffline(true);
-  await expect(room(page).getByText('You need a network to chat.')).toBeVisible();
+  await expect(room(page).getByText('You need to be online to chat.')).toBeVisible();
   await say(lena, 'Maya?');
   // Meanwhile the site forgets who is silent.
   await control(site, { advance: 120 });
@@ -83,7 +83,7 @@ test('two people talk, beep each other, lose the network and come back, and read
   await expect(bar(page)).toHaveValue('Sleep well');
 
   await back(page);
-  await page.getByRole('button', { name: 'Enter the chat' }).click();
+  await page.getByRole('button', { name: 'Join the chat' }).click();
   await expect(bar(page)).toHaveValue('Sleep well');
   await back(page);
   await page.getByRole('button', { name: 'Past sessions' }).click();

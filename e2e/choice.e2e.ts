@@ -51,17 +51,17 @@ test('what is chosen on the boat arrives later, and what comes too late can stil
   await context.setOffline(true);
   await option(page, 'The red boat').click();
   await save(page);
-  await expect(page.getByText("This choice has changes that the site doesn't have yet.")).toBeVisible();
+  await expect(page.getByText("This choice has changes that haven't been sent yet.")).toBeVisible();
   await open(page, client, PICNIC);
   await screen(page).getByRole('checkbox', { name: 'Fruit' }).last().click();
   await screen(page).getByRole('checkbox', { name: 'Something sweet' }).last().click();
   await save(page);
-  await expect(page.getByText("Your choice isn't on the site yet")).toBeVisible();
+  await expect(page.getByText("Your choice hasn't been sent yet")).toBeVisible();
 
   await control(site, { activity: { id: BOATS, settings: { due: 1 } } });
   await context.setOffline(false);
   await expect(page.locator('ion-item', { hasText: 'Maya Okafor' })).toHaveCount(2);
-  await expect(page.getByText("Your choice isn't on the site yet")).toHaveCount(0);
+  await expect(page.getByText("Your choice hasn't been sent yet")).toHaveCount(0);
 
   await page.goto(`${client}/home/choice/${BOATS}`);
   await expect(page.getByText(/The site didn't accept it: .*closed/)).toBeVisible();

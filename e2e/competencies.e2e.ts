@@ -31,7 +31,7 @@ test('a learner sees what a rating is based on: in a plan, in a course, and on t
   await page.getByRole('button', { name: 'Working safely' }).click();
   await expect(competency(page).getByText('Food webs', { exact: true })).toBeVisible();
   await back(page);
-  await expect(page.getByText('You have reached 2 of 3 competencies of this course.')).toBeVisible();
+  await expect(page.getByText('You have achieved 2 of 3 competencies in this course.')).toBeVisible();
 });
 
 test('competencies are nowhere when the site has switched them off', async ({ page, client, site }) => {

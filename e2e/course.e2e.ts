@@ -122,9 +122,9 @@ test('a module, a section and a course are downloaded, read without a network, f
   await expect(page.locator('ion-popover')).toHaveCount(0);
   await page.getByRole('button', { name: 'More options' }).click();
   await page.getByText('Manage storage').click();
-  await page.getByRole('button', { name: 'Delete the stored data of this course' }).click();
+  await page.getByRole('button', { name: 'Delete stored data for this course' }).click();
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
-  await expect(page.getByRole('button', { name: 'Delete the stored data of this course' })).toBeDisabled(DOWNLOAD);
+  await expect(page.getByRole('button', { name: 'Delete stored data for this course' })).toBeDisabled(DOWNLOAD);
   await page.goBack();
   await expect(day.getByRole('button', { name: 'Download' })).toBeVisible();
 });
@@ -170,7 +170,7 @@ test('links in texts lead to activities and courses; a type that the app does no
   await row(page, 'Book a boat')
     .getByRole('button', { name: /^Book a boat,/ })
     .click();
-  await expect(page.getByText("Your institution uses an activity that the app doesn't know yet.")).toBeVisible();
+  await expect(page.getByText("Your site uses an activity that the app doesn't know yet.")).toBeVisible();
   await expect(page.getByText('Open in browser').first()).toBeVisible();
 });
 

@@ -121,7 +121,7 @@ test('without a network entries are added, changed and deleted, and sent later',
   await expect(entry(page, 'Limpet')).toContainText('Deleted offline');
   await press(entry(page, 'Limpet'), 'Restore');
   await expect(entry(page, 'Limpet')).toContainText('Not sent yet');
-  await expect(list(page)).toContainText("This database has changes that the site doesn't have yet.");
+  await expect(list(page)).toContainText("This database has changes that haven't been sent yet.");
 
   // Also who closes the app loses nothing.
   await page.reload();
@@ -159,7 +159,7 @@ test('a teacher approves, rates and comments; learners see only what is approved
   await openDatabase(page, client, FINDS);
   await list(page).locator('core-group-selector ion-select').click();
   await page.locator('ion-action-sheet').getByText('Blue boat').click();
-  const waiting = list(page).locator('.addon-data-entry', { hasText: 'Waits for approval' });
+  const waiting = list(page).locator('.addon-data-entry', { hasText: 'Waiting for approval' });
   await expect(waiting).toHaveCount(1);
   await press(waiting, 'Approve');
   await expect(waiting).toHaveCount(0);
@@ -240,7 +240,7 @@ test('two people change one entry: nobody overwrites the other unseen', async ({
 
   await press(form(page), 'Save');
   const alert = page.locator('ion-alert');
-  await expect(alert).toContainText('Somebody has changed this entry');
+  await expect(alert).toContainText('This entry was changed on the site');
   await alert.getByRole('button').click();
   await entry(page, 'Limpet, flat').getByRole('button', { name: 'View entry' }).click();
   await expect(single(page).locator('addon-mod-data-template').first()).toContainText('500');

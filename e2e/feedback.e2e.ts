@@ -59,9 +59,9 @@ test('a feedback is answered without a network, and arrives as a whole', async (
   await question(page, 'stay on land').getByRole('textbox').fill('My cat was ill.');
   await press(page, 'Next');
   await press(page, 'Submit');
-  await expect(page.getByText('Your answers are on this device.')).toBeVisible();
+  await expect(page.getByText('Your answers are saved on this device.')).toBeVisible();
   await back(page);
-  await expect(page.getByText("This feedback has changes that the site doesn't have yet.")).toBeVisible();
+  await expect(page.getByText("This feedback has changes that haven't been sent yet.")).toBeVisible();
 
   await context.setOffline(false);
   await expect(page.getByText('You have submitted your answers.')).toBeVisible();

@@ -87,7 +87,7 @@ test('a learner finds what is new in forums of every kind, and sorts it', async 
   await expect(row(page, 'Who rows on Sunday?').getByLabel('Starred')).toBeVisible();
   await expect(row(page, 'Who rows on Sunday?').getByLabel('Unread posts: 2')).toBeVisible();
   await subjects(page).getByText('Who rows on Sunday?').click();
-  await expect(post(page, 'bring the tea').getByLabel('Not read yet')).toBeVisible();
+  await expect(post(page, 'bring the tea').getByLabel('Unread')).toBeVisible();
   await back(page);
   await expect(row(page, 'Who rows on Sunday?').getByLabel('unread posts')).toHaveCount(0);
   await openForum(page, client);
@@ -187,7 +187,7 @@ test('a teacher writes to all groups, changes a post and deletes it', async ({ p
   await form.getByRole('button', { name: 'Files and options' }).click();
   await form.getByText('Post to all my groups').click();
   await form.getByText('Pin to the top').click();
-  await form.getByText('Send me a message about replies').click();
+  await form.getByText('Notify me about replies').click();
   await form.getByRole('button', { name: 'Post', exact: true }).click();
   await expect(row(page, 'Life jackets & whistles')).toHaveCount(2);
   await expect(row(page, 'Life jackets & whistles').getByLabel('Pinned')).toHaveCount(2);
@@ -243,7 +243,7 @@ test('a learner and a teacher change one post: neither text gets lost', async ({
   await write(modal, 'And I the oat biscits.');
   await correct('<p>And I the biscuits.</p>');
   await save();
-  await expect(modal).toContainText('Somebody has changed this post meanwhile');
+  await expect(modal).toContainText('This post was changed on the site');
   await expect(modal.locator('.other')).toContainText('And I the biscuits.');
   // That can be decided later.
   await modal.getByRole('button', { name: 'Cancel' }).click();

@@ -67,7 +67,7 @@ test('two learners explain the same word, one of them at sea', async ({ page, co
   await context.setOffline(true);
   // What the device knows already, it says at once.
   await write(page, 'anchor', 'It is heavy.');
-  await expect(page.locator('ion-alert')).toContainText('There is an entry “anchor” already');
+  await expect(page.locator('ion-alert')).toContainText('There is already an entry called “anchor”');
   await page.locator('ion-alert').getByRole('button', { name: 'Cancel' }).click();
   await form(page).getByLabel('Concept').fill('Oar');
   await form(page).getByRole('button', { name: 'Save' }).click();

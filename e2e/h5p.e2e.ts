@@ -39,7 +39,7 @@ test('a package is downloaded and played, and its attempts are reported, also th
   await expect(screen(page).getByText('Highest grade')).toBeVisible();
   await screen(page).getByText('2 / 3').first().click();
   await expect(screen(page).getByText('2 out of 3')).toBeVisible();
-  await expect(screen(page).getByRole('img', { name: 'Wrong' })).toHaveCount(1);
+  await expect(screen(page).getByRole('img', { name: 'Incorrect' })).toHaveCount(1);
   await page.goBack();
   await page.goBack();
 
@@ -47,7 +47,7 @@ test('a package is downloaded and played, and its attempts are reported, also th
   page.on('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await answer(content, RIGHT);
-  await expect(screen(page).getByText('has changes that the site')).toBeVisible();
+  await expect(screen(page).getByText("has changes that haven't been sent")).toBeVisible();
   await context.setOffline(false);
   await openAttempts(page);
   await expect(screen(page).getByText('3 / 3').first()).toBeVisible();
@@ -57,7 +57,7 @@ test('where packages stay on the site, its own player runs in the app', async ({
   await control(site, { settings: { config: { tool_mobile_disabledfeatures: 'NoDelegate_H5POffline' } } });
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/h5pactivity/2080`);
-  await expect(screen(page).getByText('You need a connection to do this activity.')).toBeVisible();
+  await expect(screen(page).getByText('You need to be online to do this activity.')).toBeVisible();
   await answer(screen(page).frameLocator('core-iframe iframe'), RIGHT);
   await openAttempts(page);
   await expect(screen(page).getByText('3 / 3').first()).toBeVisible();

@@ -189,10 +189,10 @@ test('a downloaded lesson is played to its end on a train, and counts', async ({
   await press(page, 'Submit');
   await press(page, 'Continue');
   await press(page, 'Tie up the boat');
-  await expect(text(page, 'You finished this attempt without a network.')).toBeVisible();
+  await expect(text(page, 'You finished this attempt offline.')).toBeVisible();
   await expect(text(page, 'Your grade: 33.3 of 100')).toBeVisible();
   await page.goBack();
-  await expect(text(page, "This lesson has changes that the site doesn't have yet.")).toBeVisible();
+  await expect(text(page, "This lesson has changes that haven't been sent yet.")).toBeVisible();
 
   await context.setOffline(false);
   await expect(button(page, 'Review')).toBeVisible();

@@ -9,7 +9,7 @@ test.use({
 
 test('without storage the app starts, and says that it can keep nothing', async ({ page, client }) => {
   await page.goto(client.replace('localhost', 'app.example'));
-  const notice = page.getByRole('dialog', { name: "This window can't keep your work" });
+  const notice = page.getByRole('dialog', { name: "This window can't save your work" });
   await notice.getByRole('button', { name: 'Got it' }).click();
   await expect(notice).toBeHidden();
   await expect(page.locator('ion-router-outlet > .ion-page').last()).toContainText(/\w/);

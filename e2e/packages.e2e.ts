@@ -60,7 +60,7 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   await untilKept(page);
   const scorm = `${client}/home/scorm/2070`;
   const enter = async (tab: Page): Promise<FrameLocator> => {
-    await screen(tab).getByRole('button', { name: 'Enter' }).click();
+    await screen(tab).getByRole('button', { name: 'Open' }).click();
     return shownBySco(tab);
   };
   const savesOnSite = async (): Promise<number> =>
@@ -93,7 +93,7 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   await sco.getByRole('button', { name: 'Shout and point' }).click();
   await expect(sco.getByText('Thank you.')).toBeVisible();
   await tab.goBack();
-  await expect(screen(tab).getByText("Has changes that aren't sent yet")).toBeVisible();
+  await expect(screen(tab).getByText("Has changes that haven't been sent yet", { exact: true })).toBeVisible();
   await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
 
   const before = await savesOnSite();
@@ -101,7 +101,7 @@ test('what was learned in a package outlives a closed tab and a lost network', a
   await expect.poll(savesOnSite).toBeGreaterThan(before);
   await tab.goto(scorm);
   await expect(screen(tab).getByText('(Score: 90)')).toBeVisible();
-  await expect(screen(tab).getByText("Has changes that aren't sent yet")).toHaveCount(0);
+  await expect(screen(tab).getByText("Has changes that haven't been sent yet")).toHaveCount(0);
 });
 
 test('a hostile package gets nothing', async ({ page, client, site, context }) => {
@@ -110,7 +110,7 @@ test('a hostile package gets nothing', async ({ page, client, site, context }) =
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/scorm/2072`);
   const address = page.url();
-  await screen(page).getByRole('button', { name: 'Enter' }).click();
+  await screen(page).getByRole('button', { name: 'Open' }).click();
   const sco = shownBySco(page);
   await expect(sco.getByText('done: yes')).toBeVisible();
   expect(await sco.getByRole('listitem').allTextContents()).toEqual([
@@ -138,7 +138,7 @@ test('a package that takes over what its host stores changes nothing for later o
 }) => {
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/scorm/2072`);
-  await screen(page).getByRole('button', { name: 'Enter' }).click();
+  await screen(page).getByRole('button', { name: 'Open' }).click();
   await expect(shownBySco(page).getByText('done: yes')).toBeVisible();
   await shownBySco(page)
     .locator('body')
@@ -152,7 +152,7 @@ test('a package that takes over what its host stores changes nothing for later o
   const later = page.context().pages()[1];
   await page.close({ runBeforeUnload: false });
   await later.goto(`${client}/home/scorm/2070`);
-  await screen(later).getByRole('button', { name: 'Enter' }).click();
+  await screen(later).getByRole('button', { name: 'Open' }).click();
   await expect(shownBySco(later).locator('body')).not.toBeEmpty();
   await expect(shownBySco(later).locator('body')).not.toContainText('Mine now');
 });

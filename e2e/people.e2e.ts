@@ -71,7 +71,7 @@ test('a learner sees how they are doing, also on the train, and finishes a cours
 
   await page.goto(`${client}/more/user/3;courseId=2`);
   await page.getByText('Course completion').click();
-  await page.getByRole('button', { name: 'Complete course' }).click();
+  await page.getByRole('button', { name: 'Mark course as complete' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('In progress')).toBeVisible();
 });

@@ -165,7 +165,7 @@ test('questions of every type are answered, graded and reviewed', async ({ page,
 test('questions can be checked and tried again, with the certainty of the answer', async ({ page, client, site }) => {
   await startSignedIn(page, client, site);
   await open(page, client, TRIES);
-  await press(page, 'Attempt the quiz again');
+  await press(page, 'Start a new attempt');
   await question(page, 1).getByText('About six hours').click();
   await question(page, 1).getByRole('button', { name: 'Check' }).click();
   await expect(question(page, 1)).toContainText('Not quite. Try again.');
@@ -175,7 +175,7 @@ test('questions can be checked and tried again, with the certainty of the answer
   await expect(question(page, 1)).toContainText('Correct');
 
   await open(page, client, CERTAINTY);
-  await press(page, 'Attempt the quiz again');
+  await press(page, 'Start a new attempt');
   await question(page, 1).getByText('False').click();
   await question(page, 1).getByText('Very (more than 80%)').click();
   await question(page, 1).getByRole('button', { name: 'Check' }).click();
@@ -206,7 +206,7 @@ test('answers survive a lost connection, a killed app, another tab and another d
   await untilKept(page);
   await context.setOffline(true);
   await answer(page, 2).fill('Rain from the west.');
-  await expect(page.getByText("can't be saved on the site at the moment")).toBeVisible();
+  await expect(page.getByText("can't be sent at the moment")).toBeVisible();
   await page.keyboard.press('Escape');
   await press(page, 'Next');
   await page.locator('ion-alert').getByText('OK').click();
@@ -241,11 +241,17 @@ test('a file that the site refuses holds up nothing, and can be read and discard
   await open(page, client, ISLAND);
   await press(page, 'Start attempt');
   await answer(page, 1).fill('moon');
+  // Once the device has the quiz, its pages can be turned although the session has ended.
+  const asked = async () =>
+    (await control(site)).requests.flatMap(({ functions }) => functions.map(({ name }) => name));
+  await expect.poll(async () => (await asked()).join().split('mod_quiz_start_attempt')[1]).toContain('check_updates');
   // Who has to sign in again goes on here, and finds the quiz behind it in the end.
   await control(site, { expireTokens: 'student' });
   await press(page, 'Next');
   await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
   await press(page, 'Sign in');
+  await expect(question(page, 3)).toBeVisible();
+  await press(page, 'Previous');
   await expect(answer(page, 1)).toHaveValue('moon');
   await press(page, 'Next');
   await expect(question(page, 3)).toBeVisible();
@@ -285,7 +291,7 @@ test('when the time is over, the last answers are handed in, also without a netw
   await context.setOffline(true);
   await control(site, { advance: 62 });
   await page.clock.fastForward(62_000);
-  await expect(page.getByText('Your answers are safe on this device')).toBeVisible();
+  await expect(page.getByText('Your answers are saved on this device')).toBeVisible();
   await expect(answer(page, 1)).toBeHidden();
   await context.setOffline(false);
   await page.clock.fastForward(10_000);
@@ -332,7 +338,7 @@ test('an attempt goes on and ends without a network, and is sent later', async (
   await press(page, 'Next');
   await expect(screen(page).getByText('Answer saved')).toHaveCount(2);
   await handIn(page);
-  await expect(page.getByText('Finished, but not yet sent to the site')).toBeVisible();
+  await expect(page.getByText('Finished, but not sent yet')).toBeVisible();
 
   await context.setOffline(false);
   page = await restart(context, page, `${client}/home/quiz/${ISLAND}`);

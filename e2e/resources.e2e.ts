@@ -75,5 +75,5 @@ test('where the browser keeps packages from working, web pages of courses open i
   expect(new URL(client).hostname).toBe('localhost');
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/resource/2021`);
-  await expect(page.getByRole('alert').getByText('Open in browser')).toBeVisible();
+  await expect(page.getByRole('link', { name: 'Open in browser' })).toBeVisible();
 });

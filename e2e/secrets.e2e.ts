@@ -130,7 +130,7 @@ test('an account that is deleted, or signs out, leaves no token in the files of 
     // Two tokens and the key of the files. This also shows that they are looked for in the right place.
     await eventuallyStored((found) => expect(found.length).toBeGreaterThanOrEqual(3));
     await page.getByRole('tab', { name: 'More' }).click();
-    await page.getByRole('button', { name: /^(Change site|Log out)$/ }).click();
+    await page.getByRole('button', { name: /^(Change site|Sign out)$/ }).click();
     await expect(page).toHaveURL(/\/login\/sites$/);
   };
   await startSignedIn(page, client, site);

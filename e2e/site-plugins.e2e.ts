@@ -98,7 +98,7 @@ test('what a rule of a plugin was told goes with the answers that are sent later
   await player.getByRole('button', { name: 'Next' }).last().click();
   await player.getByRole('button', { name: 'Submit all and finish' }).click();
   await page.locator('ion-alert').getByText('OK').click();
-  await expect(page.getByText('Finished, but not yet sent to the site')).toBeVisible();
+  await expect(page.getByText('Finished, but not sent yet')).toBeVisible();
 
   await context.setOffline(false);
   await expect(page.getByText('Highest grade: 50 / 100.')).toBeVisible({ timeout: 60_000 });

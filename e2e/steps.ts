@@ -22,14 +22,14 @@ export const mainMenu = (page: Page) => page.locator('page-core-mainmenu');
 /** Types an address on the site screen, as somebody who starts the app for the first time. */
 export async function enterAddress(page: Page, client: string, address: string): Promise<void> {
   await page.goto(client);
-  await page.getByRole('button', { name: "I'm a learner" }).click();
+  await page.getByRole('button', { name: "I'm a student" }).click();
   await expect(page.locator('ion-modal')).toHaveCount(0);
   await page.getByLabel('Address of your site').fill(address);
   await page.keyboard.press('Enter');
 }
 
 export async function signIn(page: Page, username: string, password = 'school'): Promise<void> {
-  await screen(page).getByRole('textbox', { name: 'User name' }).fill(username);
+  await screen(page).getByRole('textbox', { name: 'Username' }).fill(username);
   await screen(page).getByRole('textbox', { name: 'Password' }).fill(password);
   await screen(page).getByRole('button', { name: 'Sign in' }).click();
 }

@@ -54,7 +54,7 @@ test('a survey is answered on a phone without a network', async ({ page, context
     await expect(page.locator('ion-action-sheet')).toHaveCount(0);
   }
   await finish(page);
-  await expect(page.getByText("This survey has changes that the site doesn't have yet.")).toBeVisible();
+  await expect(page.getByText("This survey has changes that haven't been sent yet.")).toBeVisible();
   await expect(submit(page)).toHaveCount(0);
   await context.setOffline(false);
   await expect(page.getByText('You have completed this survey.')).toBeVisible();

@@ -34,7 +34,7 @@ async function another(browser: Browser, client: string, site: string, username:
 }
 
 async function handIn(page: Page, title: string, text: string, beforeSaving?: () => Promise<unknown>): Promise<void> {
-  await press(page, 'Write your submission');
+  await press(page, 'Add submission');
   await page.getByRole('textbox', { name: 'Title' }).fill(title);
   await write(page, text);
   await beforeSaving?.();
@@ -47,10 +47,10 @@ test('a class writes, judges each other, and learns what it was worth', async ({
   await expect(page.getByText('Who is on board')).toBeVisible();
 
   // What is missing is said before anything is sent.
-  await press(page, 'Write your submission');
+  await press(page, 'Add submission');
   await page.getByRole('textbox', { name: 'Title' }).fill('Fog & fish');
   await press(page, 'Save');
-  await expect(page.getByText('Please write a text first.')).toBeVisible();
+  await expect(page.getByText('Please write something first.')).toBeVisible();
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await write(page, 'We waited.');
   const chooser = page.waitForEvent('filechooser');
@@ -124,7 +124,7 @@ test('the plan of a workshop leads to each task', async ({ page, client, site })
   // Before the examples are judged nothing can be handed in.
   await open(page, client, POSTER);
   await expect(page.getByText('Assess the examples')).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Write your submission' })).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Add submission' })).toHaveCount(0);
   const examples = page.waitForEvent('popup');
   await page.getByText('Assess the examples').click();
   expect(decodeURIComponent((await examples).url())).toContain(`/mod/workshop/view.php?id=${POSTER}`);
@@ -160,7 +160,7 @@ test('a way to assess that a plugin of the site brings is used like the others',
   const other = await another(browser, client, site, 'student');
   await open(other, client, BOAT);
   await other.getByText('L’île aux oiseaux').click();
-  await expect(other.getByText('The way of assessing "boat" works only on the site.')).toBeVisible();
+  await expect(other.getByText("The app can't show this type of assessment: boat.")).toBeVisible();
 });
 
 test('what was written without a network is sent once, and refused work can be read', async ({
@@ -230,10 +230,10 @@ test('words in one form survive when the other one is saved', async ({ page, cli
   await page.getByText('The third one').click();
   await write(page, 'Well seen.');
   await page.locator('addon-mod-workshop-assessment:visible', { hasText: '由紀 田中' }).first().click();
-  await expect(page.getByText('Settings of this assessment')).toBeVisible();
+  await expect(page.getByText('Assessment settings')).toBeVisible();
   await write(page, 'Well judged.');
   await press(page, 'Save');
-  await expect(page.getByText('Settings of this assessment')).toHaveCount(0);
+  await expect(page.getByText('Assessment settings')).toHaveCount(0);
   await expect(page.getByText('Not sent yet')).toHaveCount(0);
   await expect(page.locator('.core-rte-editor:visible')).toHaveText('Well seen.');
   await page.locator('ion-back-button:visible').last().click();

@@ -318,10 +318,10 @@ define(
 /** What the learner reads about an answer; nothing where the teacher wants no words. */
 function feedbackOf({ plan }: Book, { kind }: Page, { empty, right, response }: Verdict): string {
   const isEssay = kind === 'essay';
-  if (empty) return 'You haven’t answered this question yet.';
+  if (empty) return "You haven't answered this question yet.";
   if (response || !(plan.defaultFeedback || (plan.again && !right && !isEssay))) return response;
   if (isEssay) return 'Thank you. Your teacher will read your answer.';
-  return right ? 'That’s right.' : 'That’s not right.';
+  return right ? "That's right." : "That's not right.";
 }
 
 define(

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Reply } from '../http.ts';
 import { landscape, pdf, portrait } from '../pictures.ts';
 import { escapeHtml, page } from './page.ts';
@@ -16,6 +17,35 @@ function svg(colour: string, shape: string): Reply {
   return { headers: { 'content-type': 'image/svg+xml', 'cache-control': 'public, max-age=3600' }, body };
 }
 
+const SYMBOLS: Readonly<Record<string, string>> = {
+  assign: 'file-upload',
+  book: 'book',
+  chat: 'comment-dots',
+  choice: 'poll',
+  data: 'database',
+  feedback: 'bullhorn',
+  folder: 'folder',
+  forum: 'comments',
+  glossary: 'language',
+  h5pactivity: 'gamepad',
+  imscp: 'archive',
+  lesson: 'map-signs',
+  lti: 'puzzle-piece',
+  page: 'file-alt',
+  quiz: 'tasks',
+  resource: 'file-alt',
+  scorm: 'cube',
+  survey: 'clipboard-list',
+  url: 'link',
+  wiki: 'sitemap',
+  workshop: 'users-cog',
+};
+
+function symbol(name: string, colour: string): string {
+  const file = new URL(`../../node_modules/@fortawesome/fontawesome-free/svgs/solid/${name}.svg`, import.meta.url);
+  return readFileSync(file, 'utf8').replace('<svg ', `<svg fill="${colour}" `);
+}
+
 /** Icons of the site's theme: /theme/image.php/<theme>/<component>/<revision>/<name> */
 function themeImage({ request }: PageVisit): Reply {
   const [, , , , component = '', , ...name] = request.path.split('/');
@@ -23,10 +53,15 @@ function themeImage({ request }: PageVisit): Reply {
   if (/^u\/f[123]$/.test(icon)) {
     return { headers: { 'content-type': 'image/png' }, body: portrait(0, icon === 'u/f2' ? 35 : 100) };
   }
-  const letter = escapeHtml((component.replace(/^mod_/, '')[0] ?? 'x').toUpperCase());
-  const hue = [...(component + icon)].reduce((sum, sign) => sum + sign.charCodeAt(0) * 7, 0) % 360;
+  const type = component.replace(/^mod_/, '');
+  const hue = [...component].reduce((sum, sign) => sum + sign.charCodeAt(0) * 7, 0) % 360;
+  const colour = `hsl(${hue} 45% 38%)`;
+  if (Object.hasOwn(SYMBOLS, type)) {
+    return { headers: { 'content-type': 'image/svg+xml' }, body: symbol(SYMBOLS[type], colour) };
+  }
+  const letter = escapeHtml((type[0] ?? 'x').toUpperCase());
   const text = `<text x="12" y="17" font-size="13" text-anchor="middle" fill="#fff" font-family="sans-serif">${letter}</text>`;
-  return svg(`hsl(${hue} 45% 38%)`, `<rect x="1" y="1" width="22" height="22" rx="6"/>${text}`);
+  return svg(colour, `<rect x="1" y="1" width="22" height="22" rx="6"/>${text}`);
 }
 
 /** Calls the client when the "challenge" is solved; a click takes the place of the puzzle. */

@@ -83,6 +83,19 @@ export const benchmarks: Benchmark[] = [
     },
   },
   {
+    name: 'what an activity takes among 20,000 replies, against 20',
+    atMost: 2,
+    measure: async (context) => {
+      const [full, empty] = [await signIn(context), await signIn(context, 'teacher')];
+      await fillCache(full, 20_000);
+      await fillCache(empty, 20);
+      return compare(
+        () => full.getComponentCacheSize('mod_forum', 7),
+        () => empty.getComponentCacheSize('mod_forum', 7),
+      );
+    },
+  },
+  {
     name: 'invalidating replies among 20,000 by their key and by how it begins, against 20',
     atMost: 25,
     measure: async (context) => {

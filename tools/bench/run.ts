@@ -201,7 +201,7 @@ async function comparePackages(): Promise<number> {
     }
     const app = await window.newPage();
     await app.goto(`${address}/home/scorm/2071`);
-    const enter = app.getByRole('button', { name: 'Enter' });
+    const enter = app.getByRole('button', { name: 'Open' });
     await enter.waitFor();
     await app.waitForTimeout(1000);
     const tapped = enter.evaluate(
@@ -265,7 +265,7 @@ async function timeOfLoad(window: Page): Promise<number> {
 
 async function signIn(window: Page, name: string, address = client.url): Promise<void> {
   await window.goto(`${address}/login/credentials?siteUrl=${encodeURIComponent(`${site.url}/demo/${name}`)}`);
-  await window.getByRole('textbox', { name: 'User name' }).fill('student');
+  await window.getByRole('textbox', { name: 'Username' }).fill('student');
   await window.getByRole('textbox', { name: 'Password' }).fill('school');
   await window.getByRole('button', { name: 'Sign in', exact: true }).click();
   await window.waitForURL(/home/);

@@ -330,7 +330,7 @@ describe('CoreSite', () => {
       const reading = site.read('mod_glossary_get_entry_by_id', { id: 1 });
       await expect(reading).rejects.toMatchObject({
         errorcode: 'invalidrecord',
-        message: expect.stringContaining('there any more'),
+        message: expect.stringContaining('no longer exists'),
       });
     });
 
@@ -363,7 +363,7 @@ describe('CoreSite', () => {
       await readConfig();
       await demo.control({ faults: [{ kind: 'html', times: 0, path: '/webservice' }] });
       await expect(readConfig({ getFromCache: false })).resolves.toHaveProperty('settings');
-      await expect(readConfig({ getFromCache: false, emergencyCache: false })).rejects.toThrow("doesn't answer");
+      await expect(readConfig({ getFromCache: false, emergencyCache: false })).rejects.toThrow("isn't responding");
     });
   });
 

@@ -1,12 +1,30 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { UrlTree, provideRouter } from '@angular/router';
+import { Router, UrlTree } from '@angular/router';
+import { CoreHomeMainMenuHandler } from '@/core/mainmenu/handlers/home';
+import { buildMainMenuRoutes } from '@/core/mainmenu/mainmenu-routing.module';
+import { CoreMainMenuHandler, CoreMainMenuHandlers } from '@/core/mainmenu/services/mainmenu-delegate';
 import { CoreInit, CoreSites } from '@/singletons/companions';
-import { setUpClient } from '@testing/client';
+import { restartClient, setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
+import { openPages, providePages } from '@testing/pages';
+import { signIn } from '@testing/signed-in';
 import { AuthGuard } from './auth';
 
+@Component({ selector: 'app-boats', template: 'Boats' })
+class BoatsPage {}
+
+const boats: CoreMainMenuHandler = {
+  name: 'boats',
+  priority: 2000,
+  isEnabled: () => true,
+  getDisplayData: () => ({ icon: 'fa-star', title: 'Boats', page: 'boats', class: '' }),
+};
+
 describe('the way into the main menu', () => {
-  setUpClient(provideRouter([]));
+  const routes = buildMainMenuRoutes([{ path: 'boats', component: BoatsPage }]);
+  setUpClient(...providePages([{ path: '', canActivate: [AuthGuard], children: routes }]));
 
   it('is open to those who are signed in, and only once the start is over', async () => {
     const guard = TestBed.inject(AuthGuard);
@@ -26,5 +44,31 @@ describe('the way into the main menu', () => {
     expect(String(await guard.canActivate())).toBe('/login');
     await CoreSites.instance.logout();
     expect(await guard.canActivate()).toBeInstanceOf(UrlTree);
+  });
+
+  it('leads to the first tab, whichever that is on the site', async () => {
+    const demo = demoSite();
+    const site = await signIn(demo);
+    const start = async (...others: CoreMainMenuHandler[]) => {
+      await restartClient();
+      await CoreSites.instance.restoreSession();
+      CoreInit.instance.executeInitProcesses();
+      for (const handler of [new CoreHomeMainMenuHandler(), ...others]) {
+        CoreMainMenuHandlers.instance.registerHandler(handler);
+      }
+      await CoreMainMenuHandlers.instance.updateHandlers();
+      await openPages('/');
+      const router = TestBed.inject(Router);
+      await eventually(() => expect(router.url).not.toBe('/'));
+      return router.url;
+    };
+    expect(await start()).toBe('/home');
+    // What a plugin of the site puts before Home is known from the next start on.
+    await eventually(async () => expect(await start(boats)).toBe('/boats'));
+    await start();
+
+    await demo.control({ settings: { config: { tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_CoreHome' } } });
+    await CoreSites.instance.updateSiteInfo(site.getId());
+    expect(await start()).toBe('/more');
   });
 });

@@ -1,15 +1,18 @@
 import { Injectable, inject } from '@angular/core';
 import { Router, UrlTree } from '@angular/router';
 import { CoreInit, CoreSites } from '@/singletons/companions';
-import { fetchNextScreen, rememberNextScreen } from './next-screen';
+import { beginsAtHome, fetchNextScreen, rememberNextScreen } from './next-screen';
 
 /** Opens the main menu to those who are signed in, once the start is over. */
 @Injectable({ providedIn: 'root' })
 export class AuthGuard {
   private readonly router = inject(Router);
 
-  canActivate(): Promise<true | UrlTree> {
-    return this.guard();
+  async canActivate(): Promise<true | UrlTree> {
+    const answer = await this.guard();
+    const url = String(this.router.currentNavigation()?.finalUrl);
+    // A menu that opens its first tab by itself costs each start a second navigation.
+    return answer === true && url === '/' && (await beginsAtHome()) ? this.router.parseUrl('/home') : answer;
   }
 
   canLoad(): Promise<true | UrlTree> {

@@ -37,9 +37,9 @@ describe('short dates and durations', () => {
     const show = (...date: [number, number, number, number, number]) =>
       new CoreDateDayOrTimePipe().transform(new Date(...date).getTime() / 1000);
     expect([show(2026, 4, 4, 0, 5), show(2026, 4, 3, 23, 55), show(2025, 4, 4, 9, 30)]).toEqual([
-      '12:05 AM',
-      '3/05/26',
-      '4/05/25',
+      '00:05',
+      '3 Mai 2026',
+      '4 Mai 2025',
     ]);
     expect([0, null, undefined].map((value) => new CoreDateDayOrTimePipe().transform(value))).toEqual(['', '', '']);
   });

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
@@ -26,7 +26,7 @@ describe('groups of a site', () => {
     const [own] = await CoreGroups.instance.getAllUserGroups();
     expect(info.groups.map(({ id }) => id)).toContain(own.id);
 
-    await CoreGroups.instance.invalidateActivityGroupInfo(essay.id);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     CoreApp.instance.setForceOffline(true);
     expect(await CoreGroups.instance.getActivityGroupInfo(essay.id)).toEqual(info);
     await expect(

@@ -4,7 +4,6 @@ import { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { ReadingStrategy, getReadingStrategyPreSets } from './sites/reading-strategy';
-import { allPromises } from './utils/utils/promises';
 import { makeSingleton } from '@/singletons/singleton';
 
 const ROOT_CACHE_KEY = 'zkGroups:';
@@ -175,35 +174,6 @@ export class CoreGroupsProvider {
   async invalidateActivityAllowedGroups(cmId: number, userId?: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     await site.invalidateWsCacheForKey(this.getActivityAllowedGroupsCacheKey(cmId, userId || site.getUserId()));
-  }
-
-  async invalidateActivityGroupInfo(cmId: number, userId?: number, siteId?: string): Promise<void> {
-    await allPromises([
-      this.invalidateActivityAllowedGroups(cmId, userId, siteId),
-      this.invalidateActivityGroupMode(cmId, siteId),
-    ]);
-  }
-
-  async invalidateUserGroupsInCourse(courseId: number, siteId?: string, userId?: number): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getUserGroupsInCourseCacheKey(courseId, userId || site.getUserId()));
-  }
-
-  async invalidateUserGroups(
-    courses: readonly (number | { id: number })[],
-    siteId?: string,
-    userId?: number,
-  ): Promise<void> {
-    await allPromises(this.getCourseIds(courses).map((id) => this.invalidateUserGroupsInCourse(id, siteId, userId)));
-  }
-
-  async invalidateAllUserGroups(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    if (canAskForAllCourses(site)) {
-      await this.invalidateUserGroupsInCourse(0, site.getId());
-    } else {
-      await site.invalidateWsCacheForKeyStartingWith(this.getUserGroupsInCoursePrefixCacheKey());
-    }
   }
 
   getCourseIds(courses: readonly (number | { id: number })[]): number[] {

@@ -527,7 +527,7 @@ describe('tables of earlier versions', () => {
     await sites().getSite(siteId);
     expect(await db.getRecord('wscache_2', { id: '1' })).toMatchObject({ data: 'old', component: null });
     await expect(db.tableExists('wscache')).rejects.toThrow();
-    expect(await db.getField('schema_versions', 'version', { name: 'CoreSitesProvider' })).toBe(2);
+    expect(await db.getField('schema_versions', 'version', { name: 'CoreSitesProvider' })).toBe(3);
   });
 
   it('a plugin adds tables to the current site alone', async () => {

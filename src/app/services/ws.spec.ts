@@ -56,11 +56,11 @@ describe('CoreWSProvider', () => {
   });
 
   it.each<[string, Fault, string]>([
-    ['a page of another program', { kind: 'html' }, "doesn't answer"],
-    ['no content', { kind: 'empty' }, "doesn't answer"],
-    ['half an answer', { kind: 'cut' }, "doesn't answer"],
-    ['a broken server', { kind: 'status', status: 503 }, "doesn't answer"],
-    ['a closed connection', { kind: 'refuse' }, "doesn't answer"],
+    ['a page of another program', { kind: 'html' }, "isn't responding"],
+    ['no content', { kind: 'empty' }, "isn't responding"],
+    ['half an answer', { kind: 'cut' }, "isn't responding"],
+    ['a broken server', { kind: 'status', status: 503 }, "isn't responding"],
+    ['a closed connection', { kind: 'refuse' }, "isn't responding"],
   ])('says that the site cannot be reached when it gets %s', async (_, fault, message) => {
     await demo.control({ faults: [{ ...fault, path: REST, times: 0 }] });
     await expect(call('core_webservice_get_site_info')).rejects.toThrow(message);

@@ -25,7 +25,9 @@ interface CacheRow {
 /** The longest of the `updateFrequencies`. */
 const RARELY = 3;
 
+/** Moments that end the freshness of what was read before them: the user changed something, or wants to see what is new. */
 const LAST_CHANGE = 'CoreSiteLastChange';
+const LAST_REFRESH = 'CoreSiteLastRefresh';
 
 /** Mobile data is dear: there an answer stays fresh this much longer. */
 const LIMITED_NETWORK_FACTOR = 1.5;
@@ -43,8 +45,8 @@ export class CoreSiteCache {
   /** Calls without an answer yet. What invalidates the stored answers reaches these too. */
   readonly openCalls = new Set<CoreSiteCall>();
 
-  /** When the user last changed something on the site. Missing until it was read. */
-  private lastChange?: number;
+  /** As far as somebody has asked for them. */
+  private readonly moments = new Map<string, Promise<number>>();
 
   constructor(
     protected readonly site: CoreSite,
@@ -76,7 +78,7 @@ export class CoreSiteCache {
       const now = Date.now();
       const expires = row.expirationTime + this.getExpirationDelay(preSets.updateFrequency);
       // An entry of the future was stored while the clock was ahead: it would stay fresh for as long as that was.
-      if (now > expires || row.expirationTime > now || (await this.isOlderThanChange(row, preSets))) {
+      if (now > expires || row.expirationTime > now || (await this.hasExpired(row, preSets))) {
         this.logger.debug('Cached element found, but it is expired');
         throw new CoreError('Cache entry is expired.');
       }
@@ -145,22 +147,17 @@ export class CoreSiteCache {
    * So no older answer is fresh any more, and those on their way are asked for once more.
    */
   noteChange(): void {
-    this.lastChange = Date.now();
-    this.outdateOpenCalls((_, preSets) => this.followsChanges(preSets));
-    // For after a restart. Nobody waits for it.
-    void CoreUtils.instance.ignoreErrors(this.site.setLocalSiteConfig(LAST_CHANGE, this.lastChange));
+    this.expireUntilNow(LAST_CHANGE);
   }
 
-  /** Nothing stays fresh. The entries themselves remain, for the time without a network. */
+  /**
+   * Nothing stays fresh: the user wants to see what the site has now. What a screen is made of, nobody needs to list. The
+   * entries themselves remain, for the time without a network.
+   */
   async invalidateWsCache(): Promise<void> {
-    const db = this.openDb();
-    this.logger.debug(`Invalidate all the cache for site: ${this.site.id}`);
-    this.outdateOpenCalls(() => true);
-    try {
-      await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 });
-    } finally {
-      CoreEvents.trigger(CoreEvents.WS_CACHE_INVALIDATED, {}, this.site.id);
-    }
+    this.openDb();
+    this.expireUntilNow(LAST_REFRESH);
+    CoreEvents.trigger(CoreEvents.WS_CACHE_INVALIDATED, {}, this.site.id);
   }
 
   async invalidateWsCacheForKey(key: string): Promise<void> {
@@ -198,17 +195,21 @@ export class CoreSiteCache {
     await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 }, { component, componentId });
   }
 
-  private async isOlderThanChange({ expirationTime }: CacheRow, preSets: CoreSiteRequestPreSets): Promise<boolean> {
-    if (!this.followsChanges(preSets)) {
-      return false;
-    }
-    this.lastChange ??= (await CoreUtils.instance.ignoreErrors(this.site.getLocalSiteConfig(LAST_CHANGE, 0))) ?? 0;
-    return expirationTime <= this.lastChange;
+  private expireUntilNow(moment: string): void {
+    const now = Date.now();
+    this.moments.set(moment, Promise.resolve(now));
+    this.outdateOpenCalls((_, preSets) => momentsFor(preSets).includes(moment));
+    // For after a restart. Nobody waits for it.
+    void CoreUtils.instance.ignoreErrors(this.site.setLocalSiteConfig(moment, now));
   }
 
-  /** What the site changes rarely, such as its settings, isn't changed from here. */
-  private followsChanges({ updateFrequency }: CoreSiteRequestPreSets): boolean {
-    return updateFrequency !== RARELY;
+  private async hasExpired({ expirationTime }: CacheRow, preSets: CoreSiteRequestPreSets): Promise<boolean> {
+    const moments = momentsFor(preSets).map((moment) => {
+      const last = this.moments.get(moment) ?? this.site.getLocalSiteConfig(moment, 0);
+      this.moments.set(moment, last);
+      return last;
+    });
+    return expirationTime <= Math.max(...(await Promise.all(moments)));
   }
 
   protected outdateOpenCalls(
@@ -243,4 +244,12 @@ export class CoreSiteCache {
     }
     return this.site.getDb();
   }
+}
+
+function momentsFor({ updateFrequency, outlivesRefresh }: CoreSiteRequestPreSets): readonly string[] {
+  return [
+    ...(outlivesRefresh ? [] : [LAST_REFRESH]),
+    // What the site changes rarely, such as its settings, isn't changed from here.
+    ...(updateFrequency === RARELY ? [] : [LAST_CHANGE]),
+  ];
 }

@@ -26,6 +26,8 @@ export interface CoreSiteRequestPreSets {
   componentId?: number;
   /** How long the answer stays fresh: one of `CoreSite.FREQUENCY_...`. */
   updateFrequency?: number;
+  /** For what each start asks for: it stays fresh when a screen is pulled down. */
+  outlivesRefresh?: boolean;
   /** False: the site's text filters are not applied to the answer. */
   filter?: boolean;
   /** False: the addresses of files stay as the site stores them. */

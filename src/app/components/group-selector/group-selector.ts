@@ -1,11 +1,11 @@
-import { Component, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
-import type { CoreActivityGroupsInfo } from '@/services/groups';
+import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 
 /** Lets the user choose whose work an activity shows. Draws nothing where there are no groups. */
 @Component({
@@ -18,7 +18,7 @@ import type { CoreActivityGroupsInfo } from '@/services/groups';
         <ion-select
           interface="action-sheet"
           [cancelText]="'core.cancel' | translate"
-          [ngModel]="selected()"
+          [ngModel]="shown()"
           (ngModelChange)="selectedChange.emit($event)"
         >
           <span slot="label">{{
@@ -34,6 +34,12 @@ import type { CoreActivityGroupsInfo } from '@/services/groups';
 })
 export class CoreGroupSelectorComponent {
   readonly groupInfo = input<CoreActivityGroupsInfo>();
+  /** What the user has asked for; the selector shows whose work is read for it, by the same rule. */
   readonly selected = input(0);
   readonly selectedChange = output<number>();
+
+  protected readonly shown = computed(() => {
+    const info = this.groupInfo();
+    return info && CoreGroups.instance.validateGroupId(this.selected(), info);
+  });
 }

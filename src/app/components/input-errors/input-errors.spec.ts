@@ -27,7 +27,7 @@ describe('the errors of an input', () => {
     control.markAsDirty();
     expect(shown()).toEqual(['Required']);
     control.setValue('mia');
-    expect(shown()).toEqual(['Enter an e-mail address, such as name@example.org']);
+    expect(shown()).toEqual(['Enter an email address, such as name@example.org']);
     control.setValue('mia@example.org');
     expect(shown()).toEqual([]);
   });

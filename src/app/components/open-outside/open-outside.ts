@@ -17,13 +17,15 @@ import { CoreLinkDirective } from '@/directives/link';
         <ion-icon slot="start" name="warning" aria-hidden="true" />
         <ion-label class="ion-text-wrap">{{ message() | translate }}</ion-label>
       </ion-item>
-      @if (url()) {
-        <ion-button class="ion-margin" expand="block" [href]="url()" core-link [capture]="false">
+    </ion-card>
+    @if (url()) {
+      <div class="core-actions">
+        <ion-button [href]="url()" core-link [capture]="false">
           <ion-icon slot="start" name="open" aria-hidden="true" />
           {{ 'core.openinbrowser' | translate }}
         </ion-button>
-      }
-    </ion-card>
+      </div>
+    }
   `,
 })
 export class CoreOpenOutsideComponent {

@@ -404,7 +404,7 @@ describe('Rich text editor', () => {
       await eventually(() => expect(control.value).toBe('<p>Forty lugworms</p>'));
       await screen.whenStable();
       expect([area().innerHTML, changes]).toEqual(['<p>Forty lugworms</p>', ['<p>Forty lugworms</p>']]);
-      expect(info()).toContain('wrote before');
+      expect(info()).toContain('wrote earlier');
 
       CoreEvents.trigger(CoreEvents.FORM_ACTION, { action: 'submit', form: document.createElement('form') });
       const again = await closeAndOpen();
@@ -435,7 +435,7 @@ describe('Rich text editor', () => {
       await eventually(async () => expect(await db.getAllRecords('editor_drafts')).toHaveLength(1));
       await db.execute('ALTER TABLE editor_drafts RENAME TO away');
       await type(' lugworms');
-      await eventually(() => expect(info()).toContain("can't be kept"));
+      await eventually(() => expect(info()).toContain("can't be saved"));
       await db.execute('ALTER TABLE away RENAME TO editor_drafts');
       await type(' and a tern');
       await eventually(() => expect(info()).toBe(''));

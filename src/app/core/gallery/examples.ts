@@ -7,6 +7,7 @@ import type { Type } from '@angular/core';
 export const EXAMPLES: Readonly<Record<string, () => Promise<Type<unknown>>>> = {
   theme: () => import('./examples/theme').then((m) => m.ThemeExample),
   buttons: () => import('./examples/buttons').then((m) => m.ButtonsExample),
+  'facts-actions': () => import('./examples/facts-actions').then((m) => m.FactsActionsExample),
   notices: () => import('./examples/notices').then((m) => m.NoticesExample),
   dialogs: () => import('./examples/dialogs').then((m) => m.DialogsExample),
   icons: () => import('./examples/icons').then((m) => m.IconsExample),

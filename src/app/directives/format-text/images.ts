@@ -25,7 +25,7 @@ export function adaptImage(image: HTMLImageElement): void {
   CoreDomUtils.instance.wrapElement(image, container);
 }
 
-/** Adds a magnifying glass to the images that are wider than the text. They must be on the page. */
+/** Adds a magnifying glass to the images that are wider than the text, or as high as they may be. They must be on the page. */
 export function addMagnifyingGlasses(element: HTMLElement, view: (image: HTMLImageElement) => void): void {
   const images = element.querySelectorAll<HTMLImageElement>(`.${containerClass} > img`);
   if (!images.length) {
@@ -33,11 +33,13 @@ export function addMagnifyingGlasses(element: HTMLElement, view: (image: HTMLIma
   }
   const room = availableWidth(element);
   // All are measured first: each new element would make the browser measure again.
-  const wide = Array.from(images).filter(
+  const reduced = Array.from(images).filter(
     (image) =>
-      !image.closest('a') && (Number.parseInt(image.getAttribute('width') ?? '', 10) || image.naturalWidth) > room,
+      !image.closest('a') &&
+      ((Number.parseInt(image.getAttribute('width') ?? '', 10) || image.naturalWidth) > room ||
+        image.offsetHeight >= Number.parseFloat(getComputedStyle(image).maxHeight)),
   );
-  for (const image of wide) {
+  for (const image of reduced) {
     const button = document.createElement('button');
     button.type = 'button';
     button.className = 'core-image-viewer-icon';

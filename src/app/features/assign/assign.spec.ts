@@ -182,7 +182,7 @@ describe('an assignment', () => {
       await writeElsewhere('<p>Written at home.</p>');
 
       const { warnings } = await AddonModAssignSync.instance.syncAssign(assign.id);
-      expect(warnings).toEqual(['The submission was changed on the site meanwhile.']);
+      expect(warnings).toEqual(['This submission was changed on the site in the meantime.']);
       expect((await submission()).text).toBe('<p>Written at home.</p>');
 
       const view = await readSubmissionView({ courseId: COURSE, moduleId: LOGBOOK });
@@ -247,7 +247,7 @@ describe('an assignment', () => {
       await writeElsewhere('<p>The reef was wrong.</p>', 'omar');
       await submit.click();
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-      await expect.element(page.getByText(/Your team has changed the work/)).toBeVisible();
+      await expect.element(page.getByText(/Your team changed this submission/)).toBeVisible();
       await expect.element(page.getByText('The reef was wrong.')).toBeVisible();
       expect(await calls('mod_assign_submit_for_grading')).toBe(0);
     });
@@ -333,7 +333,7 @@ describe('an assignment', () => {
       await page.getByRole('alertdialog').getByRole('button', { name: 'Not now' }).click();
       expect(await calls(GRADE)).toBe(1);
       await look();
-      await page.getByRole('alertdialog').getByRole('button', { name: 'It still holds' }).click();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'Keep grade' }).click();
       await eventually(async () => expect(await calls(GRADE)).toBe(2));
       expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '60.00000' } });
     });
@@ -412,7 +412,7 @@ describe('an assignment', () => {
       await open(REPORT, 'teacher');
       const seen = await onSite(OMAR);
       await writeElsewhere('<p>Forty-one limpets.</p>', 'omar');
-      await expect(grade('60', seen)).rejects.toThrow('The submission was changed');
+      await expect(grade('60', seen)).rejects.toThrow('This submission was changed');
       expect((await onSite(OMAR)).feedback).toEqual(seen.feedback);
       expect(await grade('60')).toBe(true);
     });

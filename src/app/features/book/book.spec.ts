@@ -47,10 +47,10 @@ describe('a book', () => {
     await signIn(demo);
     await demo.control({ faults: [{ kind: 'refuse', times: 1000, path: '/chapter/1/' }] });
     await openPages(`/home/book/${POCKET_GUIDE}`);
-    await expect.element(page.getByText('This chapter could not be read.')).toBeVisible();
+    await expect.element(page.getByText("This chapter couldn't be loaded.")).toBeVisible();
     await page.getByRole('button', { name: 'Table of contents' }).click();
     await page.getByText('Seaweeds').click();
     await expect.element(page.getByText('Green at the top, brown in the middle, red below.')).toBeVisible();
-    await expect.element(page.getByText('This chapter could not be read.')).not.toBeInTheDocument();
+    await expect.element(page.getByText("This chapter couldn't be loaded.")).not.toBeInTheDocument();
   });
 });

@@ -225,7 +225,7 @@ describe('the calendar', () => {
 
   it('shows the events of its category too when a link names a course', async () => {
     await start();
-    const screen = TestBed.runInInjectionContext(() => new AddonCalendarScreen('index', () => Promise.resolve()));
+    const screen = TestBed.runInInjectionContext(() => new AddonCalendarScreen(() => Promise.resolve()));
     screen.filter.set(newFilter(2));
     await screen.load();
     expect(screen.filter()).toMatchObject({ courseId: 2, categoryId: 4 });

@@ -45,7 +45,7 @@ describe('the messages of a chat', () => {
       (row) => `${row.showDate ? 'd' : ''}${row.showUserData ? 'u' : ''}${row.showTail ? 't' : ''}`,
     );
     expect(signs).toEqual(['du', 't', '', 'ut', 'ut', 'dut']);
-    expect(rows[0]).toMatchObject({ date: 'Saturday, 2 January', time: '12:00 PM' });
+    expect(rows[0]).toMatchObject({ date: 'Saturday, 2 January', time: '12:00' });
   });
 
   it('stand there once and in order, also those of one second, and those that came late', () => {

@@ -125,7 +125,7 @@ describe('a choice', () => {
     await expect.element(option('The red boat')).toBeVisible();
     CoreApp.instance.setForceOffline(true);
     await choose('The red boat');
-    await expect.element(page.getByText(/This choice has changes that the site doesn't have yet/)).toBeVisible();
+    await expect.element(page.getByText(/This choice has changes that haven't been sent yet/)).toBeVisible();
     await expect.element(option('The red boat')).toHaveAttribute('aria-checked', 'true');
 
     await demo.control({ faults: [{ kind: 'lost', function: SUBMIT }] });
@@ -146,7 +146,7 @@ describe('a choice', () => {
     await chooseElsewhere(demo, 'student', 'The blue boat');
     CoreApp.instance.setForceOffline(false);
     await AddonModChoiceSync.instance.syncAll();
-    await expect.element(page.getByText(/You have chosen something else on the site meanwhile/)).toBeVisible();
+    await expect.element(page.getByText(/Your choice was changed on the site/)).toBeVisible();
     await expect.element(option('The blue boat')).toHaveAttribute('aria-checked', 'true');
   });
 

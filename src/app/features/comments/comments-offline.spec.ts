@@ -139,7 +139,7 @@ describe('comments written without a network', () => {
     const error = { errorcode: 'closed', message: 'Comments are closed' };
     await demo.control({ faults: [{ kind: 'error', function: 'core_comment_add_comments', error }] });
     const { warnings } = await CoreCommentsSync.instance.sync(commentsItemKey(itemOf(20)));
-    expect(warnings).toEqual(["The site didn't accept your comment: Comments are closed"]);
+    expect(warnings).toEqual(["Your comment couldn't be sent. Comments are closed"]);
     expect(await CoreCommentsOffline.instance.getComment(itemOf(20))).toEqual({
       content: 'Hello',
       refusal: 'Comments are closed',

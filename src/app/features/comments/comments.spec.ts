@@ -1,6 +1,6 @@
 import { inputBinding, outputBinding, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { CoreNavigator } from '@/singletons/companions';
+import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -46,9 +46,9 @@ describe('The comments of an entry', () => {
     await signIn(demo);
     await demo.control({ faults: [{ kind: 'error', function: 'core_comment_get_comments' }] });
     const entry = show(0);
-    await shows(entry, "The comments can't be loaded");
+    await shows(entry, "The comments couldn't be loaded.");
     expect(entry.nativeElement.querySelector('button')).toBeNull();
-    await entry.componentInstance.doRefresh();
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     await shows(entry, 'Comments (0)');
   });
 

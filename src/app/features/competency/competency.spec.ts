@@ -27,7 +27,7 @@ describe('competencies', () => {
     await signIn(demoSite());
     await openPages('/home/learning-plans');
     await page.getByText('Field assistant').click();
-    await expect.element(page.getByText(/2 of 4 competencies reached/)).toBeVisible();
+    await expect.element(page.getByText(/2 of 4 competencies achieved/)).toBeVisible();
     await page.getByRole('button', { name: /^Naming what lives here SEA-3/ }).click();
     await expect.element(page.getByText('Sixty species, by sight.')).toBeVisible();
     await expect.element(page.getByText('Waiting for review').last()).toBeVisible();
@@ -52,7 +52,9 @@ describe('competencies', () => {
   it('tell a teacher what most people have yet to reach', async () => {
     await signIn(demoSite(), 'teacher');
     await openPages(`/home/course-competencies/${COURSE}`);
-    await expect.element(page.getByText('Ratings given in this course count in learning plans at once.')).toBeVisible();
+    await expect
+      .element(page.getByText('Ratings given in this course count in learning plans immediately.'))
+      .toBeVisible();
     await expect.element(page.getByRole('button', { name: 'Counting in the field - SEA-2' })).toBeVisible();
     await expect.element(page.getByText(/Attach evidence/).first()).toBeVisible();
   });

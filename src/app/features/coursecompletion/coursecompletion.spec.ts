@@ -25,7 +25,7 @@ describe('the completion of a course', () => {
     await demo.control({ faults });
     await openPages(`/completion/${COURSE}`);
     await expect.element(page.getByText('Not yet started')).toBeVisible();
-    const complete = page.getByRole('button', { name: 'Complete course' });
+    const complete = page.getByRole('button', { name: 'Mark course as complete' });
     await complete.click();
     await answerAlert('OK');
     await expect.element(page.getByText('In progress')).toBeVisible();

@@ -3,8 +3,10 @@ import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
+import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataTemplateComponent } from './components/template/template';
 import { AddonModDataEntryPage } from './pages/entry/entry';
 import { readContent, readCriteria, rulesOf } from './fields/rules';
@@ -228,6 +230,24 @@ describe('a database', () => {
     });
   });
 
+  it('stays where it is, and alive, when the next page can’t be read', async () => {
+    await open(FINDS, 'teacher');
+    const fixture = TestBed.createComponent(AddonModDataIndexComponent);
+    const module = { id: FINDS, modname: 'data', name: 'Finds', instance: database.id };
+    fixture.componentRef.setInput('module', module);
+    fixture.componentRef.setInput('courseId', COURSE);
+    onTestFinished(() => fixture.destroy());
+    const shown = fixture.componentInstance.content;
+    await eventually(() => expect(shown()?.hasNextPage).toBe(true));
+    goOffline(true);
+    fixture.nativeElement.querySelector('addon-mod-data-pager ion-button').click();
+    await answerAlert('OK');
+
+    const [entry] = shown()!.entries;
+    await deleteEntry(database, entry);
+    await eventually(() => expect(shown()!.entries[0]).toMatchObject({ id: entry.id, deleted: true }));
+  });
+
   it('keeps what is done without a network, and sends it once', async () => {
     await open(COUNTED);
     const limpet = await named('Limpet <common>');
@@ -332,7 +352,7 @@ describe('a database', () => {
     await AddonModDataSync.instance.sync(database.id);
 
     const { entry, own } = await AddonModDataHelper.instance.fetchEntry(database, limpet.id);
-    expect(entry).toMatchObject({ refusal: expect.stringContaining('Somebody has changed'), hasOffline: true });
+    expect(entry).toMatchObject({ refusal: expect.stringContaining('was changed'), hasOffline: true });
     expect([entry, own].map((one) => one?.contents[count.id].content)).toEqual(['500', '231']);
     // The user has seen it, and wants the own version.
     await save({}, own);
@@ -348,7 +368,7 @@ describe('a database', () => {
     await writeAs('teacher', 'mod_data_delete_entry', limpet);
     await AddonModDataSync.instance.sync(database.id);
     const kept = await named('Limpet <common>');
-    expect(kept).toMatchObject({ refusal: expect.stringContaining('has deleted'), hasOffline: true });
+    expect(kept).toMatchObject({ refusal: expect.stringContaining('was deleted'), hasOffline: true });
     expect(kept.id).toBeLessThan(0);
     // Who still has it open finds it again.
     const { entry } = await AddonModDataHelper.instance.fetchEntry(database, limpet.id);
@@ -359,7 +379,7 @@ describe('a database', () => {
     const again = await named('Limpet <common>');
     await writeAs('teacher', 'mod_data_delete_entry', again);
     expect(await save({ [fields[1].name]: { content: '232' } }, again)).toMatchObject({
-      refusal: expect.stringContaining('has deleted'),
+      refusal: expect.stringContaining('was deleted'),
     });
   });
 

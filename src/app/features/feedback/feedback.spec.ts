@@ -245,7 +245,7 @@ describe('a feedback', () => {
       const siteId = CoreSites.instance.getCurrentSiteId();
       await AddonModFeedback.instance.processPage(feedbackId, { page: 2, fields: [], goPrevious: false }, siteId);
       await screen.getByRole('button', { name: 'Next' }).click();
-      await expect.element(screen.getByText(/You have gone on with this feedback elsewhere/)).toBeVisible();
+      await expect.element(screen.getByText(/Your answers were changed on the site/)).toBeVisible();
       await expect.element(screen.getByText('How many hours did you sleep?')).toBeVisible();
       expect(await finished()).toHaveLength(1);
     });
@@ -256,7 +256,7 @@ describe('a feedback', () => {
       await openPages(`/home/feedback/${IDEAS}/form?courseId=${COURSE}`);
       await screen.getByRole('textbox', { name: 'Your best idea' }).fill('A sauna.');
       await screen.getByRole('button', { name: 'Submit' }).click();
-      await expect.element(screen.getByText(/Your answers are on this device/)).toBeVisible();
+      await expect.element(screen.getByText(/Your answers are saved on this device/)).toBeVisible();
       CoreApp.instance.setForceOffline(false);
       await AddonModFeedbackSync.instance.syncAll();
       await expect.element(screen.getByText('You have submitted your answers.')).toBeVisible();
@@ -300,7 +300,7 @@ describe('a feedback', () => {
       CoreApp.instance.setForceOffline(false);
       await AddonModFeedbackSync.instance.syncAll();
       const [refused] = await FEEDBACK_OUTBOX.list();
-      expect(refused.refusal).toBe('You have gone on with this feedback elsewhere meanwhile.');
+      expect(refused.refusal).toBe('Your answers were changed on the site in the meantime.');
       expect(refused.about.written.join()).toContain('<br>3</p>');
       expect((await show(0)).map(answerOf)).toEqual(['', '1', '11']);
     });

@@ -7,6 +7,7 @@ import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModGlossaryEditPage } from './pages/edit/edit';
+import { AddonModGlossaryEntryPage } from './pages/entry/entry';
 import { AddonModGlossary, AddonModGlossaryQuestion } from './services/glossary';
 import { downloadGlossary } from './services/glossary-download';
 import { AddonModGlossaryOffline, entryChange } from './services/glossary-offline';
@@ -60,6 +61,21 @@ describe('a glossary', () => {
     expect(entries.slice(-2).map(({ concept }) => concept)).toEqual(['😀 Crew mood', 'Éclairage']);
     // Once in each of its two categories.
     expect(entries.filter(({ concept }) => concept === 'Tide pool')).toHaveLength(2);
+  });
+
+  it('shows on pulling down what was corrected since, also where a link has opened an entry', async () => {
+    const [{ id, concept }] = await list({ mode: 'letter' });
+    const fixture = TestBed.createComponent(AddonModGlossaryEntryPage);
+    fixture.componentRef.setInput('entryId', id);
+    await found(() => fixture.nativeElement.textContent.includes(concept));
+    const refresher = fixture.nativeElement.querySelector('ion-refresher');
+    await demo.control({ clearRequests: true });
+    refresher.dispatchEvent(new CustomEvent('ionRefresh'));
+    await eventually(async () =>
+      expect((await demo.requests()).flatMap(({ functions }) => functions)).toContainEqual(
+        expect.objectContaining({ name: 'mod_glossary_get_entry_by_id' }),
+      ),
+    );
   });
 
   it('once downloaded it can be browsed, searched and read in all ways without a network', async () => {

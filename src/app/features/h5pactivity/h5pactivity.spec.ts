@@ -94,7 +94,7 @@ describe('H5P activities', () => {
       await report(attempt(0, { result: { completion: true } }));
       expect((await readAttempts()).attempts).toHaveLength(0);
       await openPages(`/home/h5pactivity/${WHO_LIVES_WHERE}`);
-      await expect.element(page.getByText('Your attempt could not be recorded.')).toBeVisible();
+      await expect.element(page.getByText("Your attempt couldn't be recorded.")).toBeVisible();
     });
 
     it('wait for the network, and are counted once when an answer of the site is lost', async () => {
@@ -166,7 +166,7 @@ describe('H5P activities', () => {
   it('asks before it closes while its package plays', async () => {
     await start('student', 'NoDelegate_H5POffline');
     await openPages(`/home/h5pactivity/${WHO_LIVES_WHERE}`);
-    await expect.element(page.getByText(/You need a connection/)).toBeVisible();
+    await expect.element(page.getByText(/You need to be online/)).toBeVisible();
     const closing = TestBed.inject(CoreLeaveChecks).canCloseAll();
     await answerAlert('Cancel');
     expect(await closing).toBe(false);
@@ -219,7 +219,7 @@ describe('H5P activities', () => {
     await expect.element(page.getByText('Unknown')).toBeVisible();
     await expect.element(page.getByText('<b>yes</b>')).toBeVisible();
     await eventually(() => expect(page.getByRole('img', { name: 'Ticked' }).elements()).toHaveLength(1));
-    expect(page.getByRole('img', { name: 'Right' }).elements()).toHaveLength(1);
+    expect(page.getByRole('img', { name: 'Correct' }).elements()).toHaveLength(1);
     await expect.element(page.getByText(/\(painting\)/)).toBeVisible();
     expect(page.getByText(/Total score/).elements()).toHaveLength(0);
     expect(page.getByText(/4 out of 5/).elements()).toHaveLength(0);

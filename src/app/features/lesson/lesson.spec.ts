@@ -190,7 +190,7 @@ describe('a retake of a lesson', () => {
     await AddonModLesson.instance.processPage(lesson, places.get('Signals')!, { jumpto: '0' });
     await AddonModLesson.instance.processPage(lesson, places.get('Land')!, { jumpto: '-9' });
     const { warnings } = await AddonModLessonSync.instance.sync(lesson.id);
-    expect(warnings).toEqual([expect.stringContaining('went on with this attempt on another device')]);
+    expect(warnings).toEqual([expect.stringContaining('continued this attempt on another device')]);
     expect((await getRefusedWork()).map(({ entry }) => entry.about.written)).toEqual([['<p>Buy a horn.</p>']]);
     expect(await countOnSite()).toBe(0);
   });
@@ -211,8 +211,13 @@ describe('a retake of a lesson', () => {
   });
 
   it.each([
-    { what: 'begins again where its time may start anew', cmId: KNOTS, shown: /to begin again/ },
-    { what: 'is over where it can be taken only once', cmId: LIGHTS, password: 'lantern', shown: /You can’t go on/ },
+    { what: 'begins again where its time may start anew', cmId: KNOTS, shown: /to start again/ },
+    {
+      what: 'is over where it can be taken only once',
+      cmId: LIGHTS,
+      password: 'lantern',
+      shown: /You can't continue it/,
+    },
   ])('that was left while its time ran $what', async ({ cmId, password, shown }) => {
     await open(cmId, password);
     await session.begin(false);
@@ -225,7 +230,7 @@ describe('a retake of a lesson', () => {
     onTestFinished(() => fixture.destroy());
     const words = (): string => fixture.nativeElement.textContent;
     await eventually(() => expect(words()).toMatch(shown));
-    expect(words()).toContain('You left this lesson while its time was running');
+    expect(words()).toContain('You left this lesson before its time was up');
     expect(page.getByRole('button', { name: /Start|Continue/ }).elements()).toHaveLength(cmId === KNOTS ? 1 : 0);
   });
 

@@ -4,7 +4,7 @@ import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { CoreCourseViews, moduleViewsOutbox } from '@/core/courses/services/module-views';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -64,7 +64,7 @@ describe('a page', () => {
   it('shows at once what the device knows, while a slow site is asked', async () => {
     const demo = await start();
     await AddonModPage.instance.getPage(COURSE, DAY_AT_THE_STATION);
-    await AddonModPage.instance.invalidatePage(COURSE, DAY_AT_THE_STATION);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     await demo.control({ faults: [{ kind: 'slow', delay: 60_000, function: 'mod_page_get_pages_by_courses' }] });
     await openPages(`/home/page/${DAY_AT_THE_STATION}`);
     await expect.element(page.getByRole('heading', { name: 'Morning' })).toBeVisible();

@@ -257,7 +257,7 @@ describe('a question', () => {
       { ...record, responsefileareas: undefined, html: record.html.replace('</textarea>', `${text}$&`) },
     ]);
     await expect.element(page.getByText('My crab')).toBeVisible();
-    await expect.element(page.getByText(/holds files/)).toBeVisible();
+    await expect.element(page.getByText(/contains files/)).toBeVisible();
     expect(Object.keys(read())).toEqual(['q7:3_attachments']);
   });
 

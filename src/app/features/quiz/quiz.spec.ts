@@ -697,7 +697,7 @@ describe('a quiz', () => {
       await demo.control({ faults: [{ kind: 'refuse', function: 'mod_quiz_save_attempt', times: 1000 }] });
       const { autoSave, field } = watch(0.1);
       await userEvent.type(field, 'moon');
-      const message = page.getByText(/They are kept on this device/);
+      const message = page.getByText(/They are saved on this device/);
       await expect.element(message).toBeVisible();
       await demo.control({ clearFaults: true });
       await expect.element(message).not.toBeInTheDocument();

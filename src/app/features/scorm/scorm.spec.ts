@@ -6,6 +6,7 @@ import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreContentHost } from '@/services/content-host';
 import { CoreFilepool } from '@/services/filepool';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { getRefusedWork } from '@/services/sync/refused-work';
 import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -202,7 +203,7 @@ describe('SCORM packages', () => {
     const { updated, warnings } = await AddonModScormSync.instance.sync(scorm.id);
     expect([updated, warnings.length]).toEqual([true, 1]);
     expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([3]);
-    await AddonModScorm.instance.invalidateAllScormData(scorm.id);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     const [first, second] = await Promise.all(
       [1, 2].map((attempt) => AddonModScorm.instance.getScormUserData(scorm.id, attempt, options)),
     );
@@ -212,7 +213,7 @@ describe('SCORM packages', () => {
 
   it('sends a new attempt after one that was left halfway, where the teacher wants a new one each time', async () => {
     await demo.control({ activity: { id: SAFETY, settings: { forcenewattempt: 2 } } });
-    await AddonModScorm.instance.invalidateScorms(COURSE);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     scorm = await AddonModScorm.instance.getScorm(COURSE, SAFETY);
     for (const attempt of [1, 2]) {
       const counts = await AddonModScorm.instance.getAttemptCount(scorm.id, options);
@@ -260,17 +261,21 @@ describe('SCORM packages', () => {
     expect(await onSite(1)).toMatchObject(valuesOf([...expected, work.counts]));
   });
 
-  it('what the site refuses stays, and waits until the learner tries again', async () => {
+  it('what the site refuses stays whole, and waits until the learner tries again', async () => {
     const refusal = { errorcode: 'closed', message: 'Closed.' };
     await demo.control({ faults: [{ kind: 'error', function: 'mod_scorm_insert_scorm_tracks', error: refusal }] });
+    await save(1, 'JACKETS', { 'cmi.core.score.raw': '80' });
     await save(1, 'JACKETS', { 'cmi.comments': 'hello' });
     expect(await AddonModScormSync.instance.sync(scorm.id)).toEqual({ updated: false, warnings: ['Closed.'] });
+    // Nobody can discard one save, and so take the score out of the attempt.
+    expect(await getRefusedWork()).toEqual([]);
     // What follows waits behind it, and the reason goes on to show.
     await save(1, 'JACKETS', { 'cmi.comments': 'hello again' });
     await AddonModScormSync.instance.syncAll();
     expect(await AddonModScormOffline.instance.getAttempts(scorm.id)).toEqual([1]);
     expect(await AddonModScormSync.instance.getSyncWarnings(scorm.id)).toEqual(['Closed.']);
     expect(await AddonModScormSync.instance.syncNow(scorm.id)).toEqual({ updated: true, warnings: [] });
+    expect(await onSite(1)).toMatchObject({ 'cmi.core.score.raw': '80', 'cmi.comments': 'hello again' });
   });
 
   it('a fault of the site passes: its reason shows, and the work is sent again by itself', async () => {
@@ -310,7 +315,7 @@ describe('SCORM packages', () => {
 
   it('plays a package that the site names only as its reference', async () => {
     await demo.control({ activity: { id: SAFETY, settings: { onlyReference: true } } });
-    await AddonModScorm.instance.invalidateScorms(COURSE);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     const record = await AddonModScorm.instance.getScorm(COURSE, SAFETY);
     expect(record.packageurl).toBeUndefined();
     expect(AddonModScorm.instance.whyUnplayable(record)).toBe(AddonModScorm.instance.whyUnplayable(scorm));
@@ -329,7 +334,7 @@ describe('SCORM packages', () => {
     }
     await openPages(`/home/scorm/${LIGHTS}`);
     await expect.element(page.getByText('You have used all your attempts.')).toBeVisible();
-    expect(page.getByRole('button', { name: /Enter|Preview/ }).elements()).toHaveLength(0);
+    expect(page.getByRole('button', { name: /Open|Preview/ }).elements()).toHaveLength(0);
   });
 
   describe('the player', () => {
@@ -409,7 +414,7 @@ describe('SCORM packages', () => {
       const isOnSite = async () => JSON.stringify(await demo.requests()).includes('"value":"70"');
       await demo.control({ faults: [{ kind: 'cut', function: 'mod_scorm_insert_scorm_tracks', times: 1 }] });
       await openPages(`/home/scorm/${SAFETY}`);
-      await page.getByRole('button', { name: 'Enter' }).click();
+      await page.getByRole('button', { name: 'Open' }).click();
       finish(await beginSco(), { 'cmi.core.score.raw': '70' });
       await eventually(async () => expect(JSON.stringify(await outbox.list())).toContain('"value":70'));
       expect(await isOnSite()).toBe(false);
@@ -424,7 +429,7 @@ describe('SCORM packages', () => {
     const failed = { 'cmi.core.lesson_status': 'failed', 'cmi.core.score.raw': '10' };
     it('plays the new package when the teacher has replaced it while the screen before was open', async () => {
       await openPages(`/home/scorm/${SAFETY}`);
-      const enter = page.getByRole('button', { name: 'Enter' });
+      const enter = page.getByRole('button', { name: 'Open' });
       await expect.element(enter).toBeVisible();
       await demo.control({ changeFile: scorm.packageurl!.split('pluginfile.php')[1] });
       await enter.click();
@@ -446,7 +451,9 @@ describe('SCORM packages', () => {
       await demo.control({ activity: { id: SAFETY, settings: { scoes } } });
       api.LMSSetValue('cmi.core.lesson_location', '2');
       api.LMSCommit('');
-      await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain('taken out'));
+      await eventually(() =>
+        expect(document.querySelector('ion-alert')?.textContent).toContain('removed from this package'),
+      );
       await eventually(() => expect(title()).toBe('New beginning'));
       expect(await AddonModScormOffline.instance.outbox.list(scorm.id)).toMatchObject([{ data: { kind: 'session' } }]);
     });
@@ -459,7 +466,9 @@ describe('SCORM packages', () => {
         await storeElsewhere(identifier, 1, passed);
       }
       finish(api, failed);
-      await eventually(() => expect(document.querySelector('ion-alert')?.textContent).toContain('attempt 1 elsewhere'));
+      await eventually(() =>
+        expect(document.querySelector('ion-alert')?.textContent).toContain('attempt 1 somewhere else'),
+      );
       await expect.element(page.getByText("Review: what you do here isn't saved")).toBeVisible();
       expect(await onSite(1)).toMatchObject(passed);
     });

@@ -90,7 +90,7 @@ describe('a wiki', () => {
     await openPages(`/home/wiki-edit/${LOG_BOOK};courseId=${COURSE};isOther=1`);
     await page.getByRole('textbox', { name: 'Title' }).fill('Knots');
     await page.getByRole('button', { name: 'Save' }).click();
-    await expect.element(page.getByText(/a page with this title already/)).toBeVisible();
+    await expect.element(page.getByText(/already a page with this title/)).toBeVisible();
 
     CoreApp.instance.setForceOffline(false);
     await demo.control({ faults: [{ kind: 'lost', function: 'mod_wiki_new_page' }] });

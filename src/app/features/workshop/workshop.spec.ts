@@ -227,7 +227,7 @@ describe('a workshop', () => {
       expect(await (await fetch(url, { method: 'POST', body })).json()).toMatchObject({ status: true });
 
       const { warnings } = await AddonModWorkshopSync.instance.sync(workshop.id);
-      expect(warnings).toEqual(['It was changed on the site meanwhile.']);
+      expect(warnings).toEqual(['This was changed on the site in the meantime.']);
       expect((await index(onSite)).assessments[0].grade).toBe('60.0');
     });
   });

@@ -75,7 +75,7 @@ export const APP_SCHEMA: AppDbSchema = {
 
 export const SITE_SCHEMA: SiteDbSchema = {
   name: 'CoreSitesProvider',
-  version: 2,
+  version: 3,
   canBeCleared: [WS_CACHE_TABLE],
   tables: [
     {
@@ -97,6 +97,10 @@ export const SITE_SCHEMA: SiteDbSchema = {
   async migrate(db, oldVersion) {
     // Screens invalidate answers by their keys all the time; the keys lie behind the answers, which can be large.
     await db.execute(`CREATE INDEX IF NOT EXISTS ${WS_CACHE_TABLE}_key ON ${WS_CACHE_TABLE} (key)`);
+    // Each activity tells what it takes on the device.
+    await db.execute(
+      `CREATE INDEX IF NOT EXISTS ${WS_CACHE_TABLE}_component ON ${WS_CACHE_TABLE} (component, componentId)`,
+    );
     if (oldVersion && oldVersion < 2 && (await hasTable(db, OLD_WS_CACHE_TABLE))) {
       await db.executeBatch([
         `INSERT OR REPLACE INTO ${WS_CACHE_TABLE} ` +

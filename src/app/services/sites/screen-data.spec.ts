@@ -6,6 +6,7 @@ import { CoreError } from '@/classes/errors';
 import { setUpClient } from '@testing/client';
 import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
+import { ReadingStrategy } from './reading-strategy';
 import { CoreScreenData } from './screen-data';
 import { CoreScreenList } from './screen-list';
 
@@ -67,5 +68,51 @@ describe('a screen that is looked at again', () => {
     });
     await expect.element(page.getByText('Storm; lamp rope buoy net')).toBeVisible();
     expect(document.querySelector('ion-alert')).toBe(null);
+  });
+
+  it('shows nothing under the name of something else, and returns to what is there when the rest fails', async () => {
+    const answers: PromiseWithResolvers<string>[] = [];
+    const known: string[] = [];
+    const screen = TestBed.runInInjectionContext(
+      () =>
+        new CoreScreenData<string, { group: number }>(
+          async ({ readingStrategy }) => {
+            if (readingStrategy !== ReadingStrategy.OnlyCache) {
+              return answers[answers.push(Promise.withResolvers()) - 1].promise;
+            }
+            if (!known.length) {
+              throw new CoreError('Never read');
+            }
+            return known[0];
+          },
+          'core.error',
+          () => ({ group: 1 }),
+        ),
+    );
+    screen.show('One');
+    const [second, third] = [screen.choose({ group: 2 }), screen.choose({ group: 3 })];
+    expect([screen.wanted(), screen.isPending()]).toEqual([{ group: 3 }, true]);
+    await eventually(() => expect(answers).toHaveLength(2));
+    answers[0].resolve('Two');
+    answers[1].resolve('Three');
+    await Promise.all([second, third]);
+    expect([screen.data(), screen.wanted(), screen.isPending()]).toEqual(['Three', { group: 3 }, false]);
+
+    const fourth = screen.choose({ group: 4 });
+    // The phone was locked meanwhile: that it is looked at again doesn't hide the failure.
+    void screen.lookAgain();
+    await eventually(() => expect(answers).toHaveLength(4));
+    answers.slice(2).forEach(({ reject }) => reject(new CoreError('The tide took it')));
+    await fourth;
+    expect([screen.data(), screen.wanted(), screen.isPending()]).toEqual(['Three', { group: 3 }, false]);
+    await expect.element(page.getByText('The tide took it')).toBeVisible();
+
+    // What the device knows of the choice is there at once.
+    known.push('Five, as of yesterday');
+    const fifth = screen.choose({ group: 5 });
+    await eventually(() => expect([screen.data(), screen.isPending()]).toEqual([known[0], false]));
+    answers[4].resolve('Five');
+    await fifth;
+    expect([screen.data(), screen.wanted()]).toEqual(['Five', { group: 5 }]);
   });
 });

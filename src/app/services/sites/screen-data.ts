@@ -1,15 +1,26 @@
-import { DestroyRef, inject, signal } from '@angular/core';
-import { CoreDomUtils } from '@/singletons/companions';
+import { DestroyRef, computed, inject, signal } from '@angular/core';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { onReturnToPage } from '../page-returns';
 import { readKnownFirst } from './known-first';
 import type { CoreReadOptions } from './reading-strategy';
+
+/** What ends when a refresh has: a pull-to-refresh. */
+export interface CoreRefreshControl {
+  complete(): unknown;
+}
+
+/** A method, and no function: so a screen with a choice of its own passes for any screen. */
+interface Reader<Data, Choice> {
+  read(options: CoreReadOptions, choice: Choice): Promise<Data>;
+}
 
 /**
  * What a screen reads of a site, and shows as a whole. A field of it: it needs the injection context. Only the answer to
  * its latest question counts. Where there is nothing to show, `core-load-failure` says why with `failure`; over what is
  * shown already, a failure opens a dialog. When the user comes back to the page, what is no longer fresh is read again.
  */
-export class CoreScreenData<Data> {
+export class CoreScreenData<Data, Choice extends object = object> {
   /** Missing until it could be had. */
   readonly data = signal<Data | undefined>(undefined);
   /** The first load has ended, well or not. */
@@ -20,13 +31,22 @@ export class CoreScreenData<Data> {
   /** The site is being asked: what is shown may be old. */
   readonly isAsking = signal(false);
 
+  /** What the user wants to see: an order, a search, the work of a group. */
+  readonly wanted = computed(() => this.next() ?? this.chosen() ?? this.firstChoice());
+  /** What is shown answers an earlier choice: nobody may take it for the new one. */
+  readonly isPending = computed(() => !!this.next());
+
+  private readonly chosen = signal<Choice | undefined>(undefined);
+  /** Only until it was read, or couldn't be. */
+  private readonly next = signal<Choice | undefined>(undefined);
   private latest?: Promise<void>;
   private isClosed = false;
 
   /** @param defaultMessage The key of a text for errors that don't say anything. */
   constructor(
-    private readonly read: (options: CoreReadOptions) => Promise<Data>,
+    private readonly ask: Reader<Data, Choice>['read'],
     private readonly defaultMessage: string,
+    private readonly firstChoice: () => Choice = () => ({}) as Choice,
   ) {
     inject(DestroyRef).onDestroy(() => (this.isClosed = true));
     onReturnToPage(() => void this.lookAgain());
@@ -44,7 +64,14 @@ export class CoreScreenData<Data> {
       }
       return this.read(options);
     };
-    return this.load((isLatest) => readKnownFirst(read, (data) => isLatest() && this.show(data)));
+    return this.load((isLatest) =>
+      readKnownFirst(read, (data) => {
+        if (isLatest()) {
+          this.show(data);
+          this.settle();
+        }
+      }),
+    );
   }
 
   /** After a failure, with the spinner that tells so. */
@@ -55,19 +82,32 @@ export class CoreScreenData<Data> {
 
   /** Something has changed, or may have: what the device knew before isn't shown again. */
   reload(): Promise<void> {
-    return this.load((isLatest) => this.ask(isLatest));
+    return this.load((isLatest) => this.readAnew(isLatest));
+  }
+
+  /** Shows something else, as `open` does. When that can't be read, what was there before stays, with its choice. */
+  choose(change: Partial<Choice>): Promise<void> {
+    this.next.set({ ...this.wanted(), ...change });
+    return this.open();
+  }
+
+  /** For pull-to-refresh: the user wants to see what the site has now, whatever the screen is made of. */
+  async refresh(refresher?: CoreRefreshControl | null): Promise<void> {
+    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    await this.reload();
+    refresher?.complete();
   }
 
   /** The same where nobody has asked for it: what is shown stays, without a word, when there is no answer. */
   reloadQuietly(): Promise<void> {
-    return this.load((isLatest) => this.ask(isLatest), ignore);
+    return this.load((isLatest) => this.readAnew(isLatest), true);
   }
 
   /** Something may be new: only that changes on the screen, and a list keeps its place. Nobody hears of a failure. */
   async lookAgain(): Promise<void> {
     // What nobody has asked for yet isn't read either, such as the results of a search.
     if (this.isLoaded()) {
-      await this.load((isLatest) => this.renew(isLatest), ignore);
+      await this.load((isLatest) => this.renew(isLatest), true);
     }
   }
 
@@ -99,7 +139,17 @@ export class CoreScreenData<Data> {
     }
   }
 
-  private async ask(isLatest: () => boolean): Promise<void> {
+  /** What is shown answers the choice. */
+  private settle(): void {
+    this.chosen.set(this.next() ?? this.chosen());
+    this.next.set(undefined);
+  }
+
+  private read(options: CoreReadOptions): Promise<Data> {
+    return this.ask(options, this.wanted());
+  }
+
+  private async readAnew(isLatest: () => boolean): Promise<void> {
     const data = await this.read({});
     if (isLatest()) {
       this.show(data);
@@ -107,33 +157,31 @@ export class CoreScreenData<Data> {
   }
 
   /** Ends when the latest question has its answer: then the screen shows what is there now. */
-  private async load(
-    ask: (isLatest: () => boolean) => Promise<void>,
-    failed = (error: unknown) => this.tellFailure(error),
-  ): Promise<void> {
+  private async load(ask: (isLatest: () => boolean) => Promise<void>, isQuiet = false): Promise<void> {
     const { promise, resolve } = Promise.withResolvers<void>();
     const isLatest = (): boolean => this.latest === promise;
     this.latest = promise;
     this.isAsking.set(true);
     try {
       await ask(isLatest);
+      if (isLatest()) {
+        this.settle();
+      }
     } catch (error) {
       if (isLatest()) {
         this.failure.set(error);
         this.isLoaded.set(true);
-        if (this.data() !== undefined) {
-          failed(error);
+        // A choice never goes back without a word.
+        if (this.data() !== undefined && (!isQuiet || this.isPending())) {
+          this.tellFailure(error);
         }
       }
     }
     if (isLatest()) {
       this.isAsking.set(false);
+      this.next.set(undefined);
     }
     resolve(isLatest() ? undefined : this.latest);
     await promise;
   }
-}
-
-function ignore(): void {
-  // Nobody has asked for it.
 }

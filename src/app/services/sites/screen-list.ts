@@ -9,7 +9,10 @@ export interface CoreListPage<Item> {
 }
 
 /** A list that a screen reads page by page, for `core-infinite-loading`. */
-export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScreenData<Page> {
+export class CoreScreenList<Page extends CoreListPage<unknown>, Choice extends object = object> extends CoreScreenData<
+  Page,
+  Choice
+> {
   readonly items = computed<Page['items']>(() => this.data()?.items ?? []);
   readonly canLoadMore = computed(() => !!this.data()?.canLoadMore);
   readonly loadMoreError = signal(false);
@@ -22,11 +25,12 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
    * @param idOf Tells items apart: what somebody writes meanwhile moves others on to the next page.
    */
   constructor(
-    private readonly readPage: (page: number, options: CoreReadOptions) => Promise<Page>,
+    private readonly readPage: (page: number, options: CoreReadOptions, choice: Choice) => Promise<Page>,
     defaultMessage: string,
     private readonly idOf: (item: Page['items'][number]) => unknown,
+    firstChoice?: () => Choice,
   ) {
-    super((options) => readPage(0, options), defaultMessage);
+    super((options, choice) => readPage(0, options, choice), defaultMessage, firstChoice);
   }
 
   /** The first page takes the place of all that were there. */
@@ -40,11 +44,12 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
   /** As many pages as are shown, so that the user keeps the place; none but the first if that is as it was. */
   protected override async renew(isLatest: () => boolean): Promise<void> {
     const count = this.nextPage;
-    const first = await this.readPage(0, {});
+    const choice = this.wanted();
+    const first = await this.readPage(0, {}, choice);
     if (!isLatest() || JSON.stringify(first) === JSON.stringify(this.firstPage)) {
       return;
     }
-    const others = Array.from({ length: Math.max(0, count - 1) }, (_, index) => this.readPage(index + 1, {}));
+    const others = Array.from({ length: Math.max(0, count - 1) }, (_, index) => this.readPage(index + 1, {}, choice));
     const pages = [first, ...(await Promise.all(others))];
     if (isLatest()) {
       const items = new Map(pages.flatMap((page) => page.items).map((item) => [this.idOf(item), item]));
@@ -56,7 +61,7 @@ export class CoreScreenList<Page extends CoreListPage<unknown>> extends CoreScre
   async loadMore(done: () => void): Promise<void> {
     const before = this.data();
     try {
-      const page = await this.readPage(this.nextPage, {});
+      const page = await this.readPage(this.nextPage, {}, this.wanted());
       // After a refresh the list has begun anew.
       if (before === this.data()) {
         const shown = new Set(this.items().map(this.idOf));

@@ -17,7 +17,7 @@ export interface CoreSyncResult {
 export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncResult> {
   /**
    * @param component The name under which pages block an item that they edit.
-   * @param autoSynced The event after a synchronisation that nobody asked for.
+   * @param autoSynced The event after each synchronisation, whoever asked for it. Who saves a form tells of that alone.
    */
   constructor(
     readonly component: string,
@@ -37,8 +37,26 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
     // Nothing is kept back here.
   }
 
-  /** Synchronises an item, or waits for the run under way. Fails with `CoreSyncBlockedError` while it is edited. */
-  sync(item: string | number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<Result> {
+  /**
+   * Synchronises an item, or waits for the run under way; all screens hear of it. Fails with `CoreSyncBlockedError` while
+   * it is edited.
+   */
+  async sync(item: string | number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<Result> {
+    const result = await this.run(item, siteId);
+    await this.tellScreens(result, siteId, String(item));
+    return result;
+  }
+
+  /** Screens read again. Who synchronises several items tells it once, at the end. */
+  protected async tellScreens(result: Result, siteId: string, item = ''): Promise<void> {
+    if (result.updated || result.warnings.length) {
+      const data = await this.getEventData(item, siteId);
+      CoreEvents.trigger(this.autoSynced, { ...result, ...data }, siteId);
+    }
+  }
+
+  /** The same without a word: for forms, which know by themselves what they have saved. */
+  protected async run(item: string | number, siteId: string): Promise<Result> {
     if (CoreSync.instance.isBlocked(this.component, item, siteId)) {
       this.postpone(item, siteId);
     }
@@ -112,11 +130,7 @@ export abstract class CoreFeatureSync<Result extends CoreSyncResult = CoreSyncRe
       this.postpone(item, siteId);
       return;
     }
-    const result = await this.sync(item, siteId);
-    if (result.updated || result.warnings.length) {
-      const data = await this.getEventData(String(item), siteId);
-      CoreEvents.trigger(this.autoSynced, { ...result, ...data }, siteId);
-    }
+    await this.sync(item, siteId);
   }
 }
 

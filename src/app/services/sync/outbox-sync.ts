@@ -159,7 +159,7 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
 
   /** Whether a run has ended well. Nothing when it takes longer: it goes on by itself, and lists hear of its end. */
   private async syncFor(item: string | number, siteId: string, patience?: number): Promise<boolean | undefined> {
-    const run = this.sync(item, siteId);
+    const run = this.run(item, siteId);
     try {
       await (patience ? timeoutPromise(run, patience) : run);
       return true;

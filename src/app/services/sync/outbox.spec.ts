@@ -67,7 +67,7 @@ describe('work that waits to be sent', () => {
     await demo.control({ clearRequests: true });
   });
 
-  const about = { written: [] };
+  const about = { written: [], isWhole: true };
   const tick = (key: number, completed = true) => outbox.put({ item: COURSE, key, data: { completed }, about });
   const sentTicks = async () =>
     (await demo.requests()).filter(({ functions }) => functions.some(({ name }) => name === TICK)).length;
@@ -100,12 +100,16 @@ describe('work that waits to be sent', () => {
     await sync.syncAll();
     expect(events).toEqual([{ updated: true, warnings: ['Locked by a teacher'], courseId: COURSE, siteId }]);
     expect(await waiting()).toEqual([[String(209), 'Locked by a teacher']]);
+    // It stands in the list of refused work, though nobody has written a word.
+    expect((await getRefusedWork()).map(({ entry }) => entry.key)).toEqual([String(209)]);
     await sync.syncAll();
     expect(await sync.syncIfNeeded(COURSE)).toBe(undefined);
     expect(await sentTicks()).toBe(2);
 
     expect(await sync.syncNow(COURSE)).toEqual({ updated: true, warnings: [] });
     expect(await waiting()).toEqual([]);
+    // Other screens show it too, whichever asked.
+    expect(events).toHaveLength(2);
   });
 
   it('stays, marked, also when the site has lost the function that takes it', async () => {

@@ -17,6 +17,8 @@ export interface CoreOutboxAbout {
   cmId?: number;
   /** HTML. Escape what was typed as plain text. */
   written: readonly string[];
+  /** It says something by itself, also without words: a rating, a tick. */
+  isWhole?: boolean;
 }
 
 /** What the user did, for the outbox to keep. */

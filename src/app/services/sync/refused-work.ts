@@ -11,7 +11,10 @@ export interface CoreRefusedWork {
   readonly files: readonly (CoreWSFileRecord | DeviceFileEntry)[];
 }
 
-/** The refused work of all features that has words or files, whether or not its place can still be opened. */
+/**
+ * The refused work of all features, whether or not its place can still be opened. Without words, files or `isWhole` it is
+ * a part of something, such as a save of a package: to discard that alone would spoil the rest.
+ */
 export async function getRefusedWork(siteId = CoreSites.instance.getCurrentSiteId()): Promise<CoreRefusedWork[]> {
   const db = await CoreSites.instance.getSiteDb(siteId);
   const rows = await db.getRecords<{ outbox: string; refusal: string | null }>(OUTBOX_TABLE);
@@ -21,5 +24,7 @@ export async function getRefusedWork(siteId = CoreSites.instance.getCurrentSiteI
     const refused = (await outbox.list(undefined, siteId)).filter(({ refusal }) => refusal !== undefined);
     return Promise.all(refused.map(async (entry) => ({ outbox, entry, files: await outbox.getFiles(entry, siteId) })));
   });
-  return (await Promise.all(lists)).flat().filter(({ entry, files }) => entry.about.written.length || files.length);
+  return (await Promise.all(lists))
+    .flat()
+    .filter(({ entry: { about }, files }) => about.isWhole || about.written.length || files.length);
 }

@@ -139,7 +139,7 @@ describe('outside the app', () => {
 
     it.each([
       ['file:///a.pdf', 'No app on this device can open this type of file.'],
-      ['file:///a.xyz123', "This file can't be opened: its name doesn't tell what type it is."],
+      ['file:///a.xyz123', "This file can't be opened: its name doesn't say what type it is."],
     ])('says why %s does not open', async (path, message) => {
       void (await CoreUtils.instance.openFile('file:///warm-up.pdf'));
       opener.works = false;

@@ -54,7 +54,7 @@ describe('dates', () => {
   });
 
   it('are written in the language of the user', async () => {
-    expect(time.userDate(moment, 'core.strftimedaydatetime')).toBe('Thursday, 1 January 2026, 3:04 PM');
+    expect(time.userDate(moment, 'core.strftimedaydatetime')).toBe('Thursday, 1 January 2026, 15:04');
     expect(time.userDate(moment, '%d %d %I %I')).toBe('1 1 3 03');
     await setDateLocale('de');
     expect(time.userDate(moment, 'core.strftimedaydate')).toBe('Donnerstag, 1 Januar 2026');
@@ -117,7 +117,7 @@ describe('dates', () => {
   it('are written by the pipes of templates', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: moment });
     const date = new CoreFormatDatePipe();
-    expect(date.transform()).toBe('Thursday, 1 January 2026, 3:04 PM');
+    expect(date.transform()).toBe('Thursday, 1 January 2026, 15:04');
     expect(date.transform(String(moment), 'strftimetime24')).toBe('15:04');
     expect(date.transform(moment, 'dfmediumdate')).toBe('1 January 2026 15:04');
     expect(date.transform(moment, 'YYYY', false)).toBe('2026');

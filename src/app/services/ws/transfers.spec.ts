@@ -91,7 +91,7 @@ describe('files on their way', () => {
       await eventually(async () => expect(await demo.requests()).toHaveLength(2));
       vi.advanceTimersByTime(120_000);
       expect(await outcomes).toMatchObject([
-        { reason: { message: expect.stringContaining("doesn't answer") } },
+        { reason: { message: expect.stringContaining("isn't responding") } },
         { reason: { code: FileTransferError.CONNECTION_ERR } },
       ]);
     } finally {

@@ -21,29 +21,34 @@ import { CoreBlockTitleComponent } from './block-title';
         />
       </core-block-title>
     }
-    @if (block().contents?.content; as content) {
-      <ion-item lines="none" class="core-block-content">
-        <ion-label class="ion-text-wrap">
-          <core-format-text
-            [text]="content"
-            contextLevel="block"
-            [contextInstanceId]="block().instanceid"
-            [courseId]="courseId()"
-          />
-        </ion-label>
-      </ion-item>
-    }
-    @if (block().contents?.footer; as footer) {
-      <ion-item lines="none" class="core-block-footer">
-        <ion-label class="ion-text-wrap">
-          <core-format-text
-            [text]="footer"
-            contextLevel="block"
-            [contextInstanceId]="block().instanceid"
-            [courseId]="courseId()"
-          />
-        </ion-label>
-      </ion-item>
+    @let contents = block().contents;
+    @if (contents?.content || contents?.footer) {
+      <div class="core-rows">
+        @if (contents?.content; as content) {
+          <ion-item lines="none" class="core-block-content">
+            <ion-label class="ion-text-wrap">
+              <core-format-text
+                [text]="content"
+                contextLevel="block"
+                [contextInstanceId]="block().instanceid"
+                [courseId]="courseId()"
+              />
+            </ion-label>
+          </ion-item>
+        }
+        @if (contents?.footer; as footer) {
+          <ion-item lines="none" class="core-block-footer">
+            <ion-label class="ion-text-wrap">
+              <core-format-text
+                [text]="footer"
+                contextLevel="block"
+                [contextInstanceId]="block().instanceid"
+                [courseId]="courseId()"
+              />
+            </ion-label>
+          </ion-item>
+        }
+      </div>
     }
   `,
 })

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreCourseModules } from '@/core/courses/services/module-delegate';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator, CoreSites, CoreUrlUtils } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
@@ -36,7 +37,10 @@ export interface CoreContentLinksHandler {
   /** Higher is asked first; 0 by default. */
   priority?: number;
   handles(url: string): boolean;
-  /** Whether it works for an account. Asked for each account to which the address belongs. */
+  /**
+   * Whether it works for an account. Asked for each account to which the address belongs, unless that is a page of an
+   * activity that the site has switched off in the app.
+   */
   isEnabled(siteId: string, url: string, params: Record<string, string>, courseId?: number): boolean | Promise<boolean>;
   getActions(
     siteIds: string[],
@@ -83,7 +87,9 @@ export class CoreContentLinksDelegate {
     const found = await Promise.all(
       handlers.map(async (handler) => {
         try {
-          const enabled = await Promise.all(siteIds.map((id) => handler.isEnabled(id, url, params, courseId)));
+          const enabled = await Promise.all(
+            siteIds.map(async (id) => !(await isSwitchedOff(url, id)) && handler.isEnabled(id, url, params, courseId)),
+          );
           const sites = siteIds.filter((_, index) => enabled[index]);
           const actions = sites.length ? await handler.getActions(sites, url, params, courseId, data) : [];
           return actions.map((action) => ({
@@ -119,3 +125,9 @@ export class CoreContentLinksDelegate {
 }
 
 export class CoreContentLinks extends makeSingleton(CoreContentLinksDelegate) {}
+
+/** Of the main page of an activity one hears in the app that it is switched off; all others open in the browser. */
+async function isSwitchedOff(url: string, siteId: string): Promise<boolean> {
+  const type = /\/mod\/([a-z0-9]+)\/(?!view\.php)/.exec(url)?.[1];
+  return !!type && CoreCourseModules.instance.isModuleTypeDisabled(type, await CoreSites.instance.getSite(siteId));
+}

@@ -65,6 +65,22 @@ describe('links to a site', () => {
     );
   });
 
+  it('don’t open a page of an activity that the site has switched off in the app', async () => {
+    const open = () => CoreContentLinksHelper.instance.handleLink(`${site.url}/mod/raft/plank.php?id=7`);
+    CoreContentLinks.instance.registerHandler({
+      name: 'planks',
+      handles: (url) => url.includes('/plank.php'),
+      isEnabled: () => true,
+      getActions: () => [{ action: () => void opened.push('plank') }],
+    });
+    await signIn('student');
+    expect(await open()).toBe(true);
+    const config = { tool_mobile_disabledfeatures: 'CoreCourseModuleDelegate_AddonModRaft' };
+    await site.control({ settings: { config } });
+    await signIn('teacher');
+    expect(await open()).toBe(false);
+  });
+
   it('are opened by the handler with the highest priority', async () => {
     for (const [name, priority] of Object.entries({ fallback: -1, special: 10, late: 2 })) {
       CoreContentLinks.instance.registerHandler({
@@ -130,7 +146,9 @@ describe('links to a site', () => {
     await CoreContentLinksHelper.instance.openInSite(`${site.url}/course/view.php?id=8`, student);
     expect(opened.at(-1)).toEqual(['8', student]);
 
-    await expect(schemes.handleCustomURL('tavlinmobile://https://elsewhere.example/')).rejects.toThrow('None of your');
+    await expect(schemes.handleCustomURL('tavlinmobile://https://elsewhere.example/')).rejects.toThrow(
+      "site that you haven't added",
+    );
     await expect(schemes.handleCustomURL('tavlinmobile://link=javascript:alert(1)')).rejects.toThrow("can't open");
   });
 });

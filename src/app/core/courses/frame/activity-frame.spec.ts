@@ -42,10 +42,6 @@ class Talk extends CoreCourseActivityFrameComponent {
     const activity = { id: 5, course: 20, coursemodule: 2030, name: 'Talk', intro: '<p>Say hello.</p>' };
     return { activity, hasOffline: this.offlineWork };
   }
-
-  protected override async invalidateContent(): Promise<void> {
-    throw new Error('The database is busy');
-  }
 }
 
 describe('the frame of an activity', () => {
@@ -78,7 +74,7 @@ describe('the frame of an activity', () => {
 
     const status = page.getByRole('status');
     await (offlineWork
-      ? expect.element(status).toHaveTextContent("This forum has changes that the site doesn't have yet.")
+      ? expect.element(status).toHaveTextContent("This forum has changes that haven't been sent yet.")
       : expect.element(status).not.toBeInTheDocument());
     const sorted = entry[0] === 'Refresh' ? [...entry, 'Sort'] : ['Sort', ...entry];
     expect(await menu()).toEqual(['Open in browser', 'Description', ...sorted]);

@@ -1,7 +1,7 @@
 import { Directive, OnInit, computed, effect, signal, untracked } from '@angular/core';
 import { nounInSentence } from '@/services/lang/nouns';
 import { onReturnToPage } from '@/services/page-returns';
-import type { CoreFeatureSync, CoreSyncResult } from '@/services/sync/feature-sync';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils } from '@/singletons/companions';
@@ -11,7 +11,9 @@ import { nameOfType } from '../services/contents';
 import { CoreActivityContent, CoreCourseResourceFrameComponent } from './resource-frame';
 
 /** What a screen needs to synchronise its activity, by the activity's own number. */
-export interface CoreActivitySync extends Pick<CoreFeatureSync, 'autoSynced'> {
+export interface CoreActivitySync {
+  /** The events after which the screen has to read again. */
+  readonly autoSynced: string | string[];
   sync(activityId: number): Promise<CoreSyncResult>;
   syncNow(activityId: number): Promise<CoreSyncResult>;
   syncIfNeeded(activityId: number): Promise<CoreSyncResult | undefined>;
@@ -19,8 +21,11 @@ export interface CoreActivitySync extends Pick<CoreFeatureSync, 'autoSynced'> {
 
 /** The base of the screen of every activity in which people write: what they wrote without a network is sent from it. */
 @Directive()
-export abstract class CoreCourseActivityFrameComponent<Content extends CoreActivityContent = CoreActivityContent>
-  extends CoreCourseResourceFrameComponent<Content>
+export abstract class CoreCourseActivityFrameComponent<
+  Content extends CoreActivityContent = CoreActivityContent,
+  Choice extends object = object,
+>
+  extends CoreCourseResourceFrameComponent<Content, Choice>
   implements OnInit
 {
   readonly isOnline = signal(CoreApp.instance.isOnline());
@@ -69,11 +74,6 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
     await this.sendWaiting();
   }
 
-  /** Something was sent from here. For features whose other screens want to know. */
-  protected synchronized(_result: CoreSyncResult): void {
-    // Nobody else shows it.
-  }
-
   protected override async refreshContent(showErrors: boolean): Promise<void> {
     await this.synchronize(showErrors);
     await super.refreshContent(showErrors);
@@ -88,14 +88,8 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
   private async sendWaiting(): Promise<void> {
     const item = this.module().instance;
     if (this.sync && item && this.isOnline()) {
-      const result = await ignoreErrors(this.sync.syncIfNeeded(item));
-      if (result?.updated) {
-        this.synchronized(result);
-      }
-      if (result?.updated || result?.warnings.length) {
-        // What the site refused is marked from now on.
-        await this.reload();
-      }
+      // What was sent, or refused, shows by the event that follows.
+      await ignoreErrors(this.sync.syncIfNeeded(item));
     }
   }
 
@@ -105,11 +99,7 @@ export abstract class CoreCourseActivityFrameComponent<Content extends CoreActiv
       return;
     }
     try {
-      const result = await (showErrors ? this.sync.syncNow(item) : this.sync.sync(item));
-      const { updated, warnings } = result;
-      if (updated) {
-        this.synchronized(result);
-      }
+      const { warnings } = await (showErrors ? this.sync.syncNow(item) : this.sync.sync(item));
       if (showErrors && warnings.length) {
         void CoreDomUtils.instance.showErrorModal(warnings[0]);
       }

@@ -12,7 +12,7 @@ import {
   untracked,
 } from '@angular/core';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreScreenData } from '@/services/sites/screen-data';
+import { CoreRefreshControl, CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
@@ -23,11 +23,6 @@ import { CoreCourseHelper } from '../services/course-helper';
 import { CoreCourseModulePrefetch } from '../services/module-prefetch-delegate';
 import { CoreCourseViews } from '../services/module-views';
 import type { CoreCourseModuleRecord } from '../services/records';
-
-/** What ends when a refresh has: a pull-to-refresh. */
-export interface CoreRefreshControl {
-  complete(): unknown;
-}
 
 /** What the page of a module asks of the screen inside. */
 export interface CoreCourseModuleScreen {
@@ -62,11 +57,14 @@ const DOWNLOAD_ITEMS: Readonly<Record<CoreDownloadStatus, { icon: string; text: 
 
 /**
  * The base of the screen of every resource: loading, refreshing, its copy on the device, telling the site that it was
- * opened. A type says what it reads (`read`, `invalidateContent`) and draws `content` inside a
+ * opened. A type says what it reads (`read`) and draws `content` inside a
  * `core-course-module-frame`. What the device knows shows first, and no late answer takes the place of a newer one.
  */
 @Directive()
-export abstract class CoreCourseResourceFrameComponent<Content extends CoreActivityContent = CoreActivityContent>
+export abstract class CoreCourseResourceFrameComponent<
+  Content extends CoreActivityContent = CoreActivityContent,
+  Choice extends object = object,
+>
   implements OnInit, CoreCourseModuleScreen
 {
   readonly module = input.required<CoreCourseModuleRecord>();
@@ -78,7 +76,15 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   abstract readonly component: string;
   readonly componentId = computed(() => this.module().id);
 
-  private readonly reading = new CoreScreenData<Content>((options) => this.read(options), 'core.course.errorgetmodule');
+  private readonly reading = new CoreScreenData<Content, Choice>(
+    (options, choice) => this.read(options, choice),
+    'core.course.errorgetmodule',
+    () => this.firstChoice(),
+  );
+  /** What the user wants to see of it: see `choose`. */
+  readonly wanted = this.reading.wanted;
+  /** What is shown answers an earlier choice: hide it. */
+  readonly isPending = this.reading.isPending;
   readonly content = this.reading.data.asReadonly();
   readonly activity = computed<Content['activity'] | undefined>(() => this.content()?.activity);
   /** The first load has ended, well or not. */
@@ -137,10 +143,12 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   }
 
   /** Reads all that the screen shows. Sets nothing: its answer may come too late to be shown. */
-  protected abstract read(options: CoreReadOptions): Promise<Content>;
+  protected abstract read(options: CoreReadOptions, choice: Choice): Promise<Content>;
 
-  /** Lets the next read ask the site again. */
-  protected abstract invalidateContent(): Promise<unknown>;
+  /** What the screen opens with, where people choose what they see. */
+  protected firstChoice(): Choice {
+    return {} as Choice;
+  }
 
   ngOnInit(): void {
     listenToSite<{ component: string; componentId: number | string }>(
@@ -244,16 +252,13 @@ export abstract class CoreCourseResourceFrameComponent<Content extends CoreActiv
   }
 
   protected async refreshContent(_showErrors: boolean): Promise<void> {
-    await Promise.all([
-      ignoreErrors(this.invalidateContent()),
-      ignoreErrors(CoreCourseModulePrefetch.instance.invalidateCourseUpdates(this.courseId())),
-    ]);
-    await this.showChoice();
+    await this.reading.refresh();
+    this.contentRead();
   }
 
-  /** Reads what the user has asked for: another group, another order, or all of it again. */
-  protected async showChoice(): Promise<void> {
-    await this.reading.reload();
+  /** Shows something else of the activity: another group, another order. Until that is there `isPending`. */
+  protected async choose(change: Partial<Choice>): Promise<void> {
+    await this.reading.choose(change);
     this.contentRead();
   }
 

@@ -53,7 +53,7 @@ export async function changeCompletion(
   }
 
   // Also back to what the site knows: it may have got a mark whose answer was lost.
-  const about = { courseId, cmId, written: [] };
+  const about = { courseId, cmId, written: [], isWhole: true };
   await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed }, about }, siteId);
   return { ...changed, offline: true };
 }

@@ -97,11 +97,6 @@ export class CoreCourseProvider {
     return module;
   }
 
-  async invalidateModule(cmId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getModuleCacheKey(cmId));
-  }
-
   /** For who knows only the number of a module. */
   async getModulePlace(cmId: number, siteId?: string): Promise<CoreCourseModulePlace> {
     try {

@@ -54,9 +54,9 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
   }
 
   /** Whether the site has switched a type off for the client. Sites also list types that this client doesn't know. */
-  isModuleTypeDisabled(modName: string): boolean {
+  isModuleTypeDisabled(modName: string, site = CoreSites.instance.getCurrentSite()): boolean {
     const name = this.getHandler(modName)?.name ?? `AddonMod${CoreTextUtils.instance.ucFirst(modName)}`;
-    return !!CoreSites.instance.getCurrentSite()?.isFeatureDisabled(this.featurePrefix + name);
+    return !!site?.isFeatureDisabled(this.featurePrefix + name);
   }
 
   isModuleTypeSupported(modName: string): boolean {

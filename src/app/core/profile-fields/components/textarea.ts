@@ -23,7 +23,7 @@ import { ProfileFieldValueComponent } from './profile-field-value';
   styleUrl: './profile-field.css',
   template: `
     @if (mode() === 'show') {
-      <addon-user-profile-field-value [of]="this" [text]="field()?.value?.toString()" />
+      <addon-user-profile-field-value [of]="this" [text]="field()?.value?.toString()" [isLong]="true" />
     } @else if (mode() === 'edit') {
       <ion-item>
         <div class="rich-text">

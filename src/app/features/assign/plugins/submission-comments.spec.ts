@@ -1,41 +1,47 @@
 import { inputBinding, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { CoreSites } from '@/singletons/companions';
-import { setUpClient } from '@testing/client';
+import { setUpClient, withFeatures } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
-import { AddonModAssignSubmissionCommentsComponent } from './submission-comments';
+import { AddonModAssignModule } from '../assign.module';
+import { AddonModAssignSubmissionReviewPage } from '../pages/submission-review/submission-review';
+import { AddonModAssign } from '../services/assign';
 
+const COURSE = 20;
 const ASSIGNMENT = 2150;
+const OMAR = 7;
 
 describe('the comments on a submission', () => {
-  setUpClient();
+  setUpClient(withFeatures(AddonModAssignModule));
 
-  it('are counted anew when the submission is refreshed', async () => {
-    await signIn(demoSite(), 'teacher');
-    const submission = signal({ id: 7000 });
-    const fixture = TestBed.createComponent(AddonModAssignSubmissionCommentsComponent, {
+  it('are counted anew when the teacher pulls down the page, after the student has written one', async () => {
+    const demo = demoSite();
+    await signIn(demo, 'teacher');
+    const { id } = await AddonModAssign.instance.getAssignment(COURSE, ASSIGNMENT);
+    const { lastattempt } = await AddonModAssign.instance.getSubmissionStatus(id, { userId: OMAR });
+    const itemId = lastattempt!.submission!.id;
+
+    const { nativeElement } = TestBed.createComponent(AddonModAssignSubmissionReviewPage, {
       bindings: [
-        inputBinding('assign', signal({ cmid: ASSIGNMENT, course: 20 })),
-        inputBinding('submission', submission),
-        inputBinding('plugin', signal({ type: 'comments', name: 'Comments' })),
+        inputBinding('courseId', signal(COURSE)),
+        inputBinding('moduleId', signal(ASSIGNMENT)),
+        inputBinding('submitId', signal(OMAR)),
       ],
     });
     const shows = (count: number) =>
-      eventually(() => expect(fixture.nativeElement.textContent).toContain(`Comments (${count})`));
-    await shows(0);
+      eventually(() => expect(nativeElement.textContent).toContain(`Comments (${count})`));
+    await shows(itemId % 20);
 
-    const comment = {
-      contextlevel: 'module',
-      instanceid: ASSIGNMENT,
-      component: 'assignsubmission_comments',
-      itemid: 7000,
-      area: 'submission_comments',
-      content: 'Well done',
-    };
-    await CoreSites.instance.getCurrentSite()!.write('core_comment_add_comments', { comments: [comment] });
-    submission.set({ id: 7000 });
-    await shows(1);
+    await demo.elsewhere('omar', 'core_comment_add_comments', {
+      'comments[0][contextlevel]': 'module',
+      'comments[0][instanceid]': String(ASSIGNMENT),
+      'comments[0][component]': 'assignsubmission_comments',
+      'comments[0][itemid]': String(itemId),
+      'comments[0][area]': 'submission_comments',
+      'comments[0][content]': 'Forty-one, in fact',
+    });
+    nativeElement.querySelector('ion-refresher').dispatchEvent(new CustomEvent('ionRefresh'));
+    await shows((itemId % 20) + 1);
   });
 });

@@ -1,4 +1,4 @@
-import { Component, computed, effect, input, untracked, viewChild } from '@angular/core';
+import { Component, computed, input, viewChild } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { CoreComments, CoreCommentsComponent } from '@/features/comments';
@@ -37,14 +37,6 @@ export class AddonModAssignSubmissionCommentsComponent {
     () => !!this.submission()?.id && CoreComments.instance.areCommentsAvailable(),
   );
   private readonly commentsComponent = viewChild(CoreCommentsComponent);
-
-  constructor() {
-    effect(() => {
-      // Each refresh of the submission brings a new record, and should tell of new comments too.
-      this.submission();
-      void untracked(this.commentsComponent)?.doRefresh();
-    });
-  }
 
   protected showComments(event: Event): void {
     this.commentsComponent()?.openComments(event);

@@ -119,7 +119,7 @@ export class AddonModAssignHelperProvider {
   }
 
   getStatusColor(status: string | undefined): string {
-    return STATUS_COLORS[status ?? ''] ?? 'danger';
+    return STATUS_COLORS[status ?? ''] ?? 'medium';
   }
 
   getStatusText(status: string | undefined): string {

@@ -86,7 +86,7 @@ export class AddonModAssignOfflineProvider {
       item: assignId,
       key: data.kind === 'grade' ? gradeKey(data.userId) : SUBMISSION,
       data,
-      about: { courseId, cmId, written: textsOf(data).filter(Boolean) },
+      about: { courseId, cmId, written: textsOf(data).filter(Boolean), isWhole: true },
       files,
     };
   }

@@ -41,8 +41,6 @@ type Entry = CoreOutboxEntry<AddonModAssignChange>;
 @Injectable({ providedIn: 'root' })
 export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModAssignChange> {
   static readonly AUTO_SYNCED = 'addon_mod_assign_auto_synced';
-  /** Raised by the screen that synchronised, which names itself in `context`. */
-  static readonly MANUAL_SYNCED = 'addon_mod_assign_manual_synced';
 
   constructor() {
     super(ASSIGN_OUTBOX, AddonModAssignProvider.COMPONENT, AddonModAssignSyncProvider.AUTO_SYNCED);

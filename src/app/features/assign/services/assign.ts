@@ -131,29 +131,6 @@ export class AddonModAssignProvider {
 
   // Reading again
 
-  invalidateAssignmentData(courseId: number, siteId?: string): Promise<void> {
-    return this.assignments.invalidate(courseId, siteId);
-  }
-
-  async invalidateAllSubmissionData(assignId: number, siteId?: string): Promise<void> {
-    await Promise.all([
-      this.invalidate(`${assignId}:submissions`, siteId),
-      this.invalidate(`${assignId}:status:`, siteId),
-    ]);
-  }
-
-  invalidateAssignmentUserMappingsData(assignId: number, siteId?: string): Promise<void> {
-    return this.invalidate(`${assignId}:mappings`, siteId);
-  }
-
-  invalidateAssignmentGradesData(assignId: number, siteId?: string): Promise<void> {
-    return this.invalidate(`${assignId}:grades`, siteId);
-  }
-
-  invalidateListParticipantsData(assignId: number, siteId?: string): Promise<void> {
-    return this.invalidate(`${assignId}:participants:`, siteId);
-  }
-
   /** All that the site said about what people handed in and got for it. */
   async invalidateAnswers(assignId: number, siteId?: string): Promise<void> {
     await this.invalidate(`${assignId}:`, siteId);

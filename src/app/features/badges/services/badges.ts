@@ -66,11 +66,6 @@ export class AddonBadgesProvider {
     return badges;
   }
 
-  async invalidateUserBadges(courseId: number, userId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(cacheKey(courseId, userId));
-  }
-
   isExpired({ dateexpire }: AddonBadgesIssuedBadge, now: number): boolean {
     return !!dateexpire && now >= dateexpire;
   }

@@ -26,7 +26,7 @@ interface ActivityType {
     <core-block-title>{{ 'addon.block_activitymodules.pluginname' | translate }}</core-block-title>
     <core-loading class="core-loading-center" [hideUntil]="loaded()">
       @if (entries().length) {
-        <div class="addon-block-panel">
+        <div class="core-rows">
           @for (entry of entries(); track entry.modName) {
             <ion-item button detail lines="none" (click)="openType(entry)">
               <core-module-icon slot="start" [src]="entry.icon" [modName]="entry.modName" />
@@ -38,13 +38,6 @@ interface ActivityType {
     </core-loading>
   `,
   styleUrl: '../block.css',
-  styles: `
-    /* As in the rows of the activities themselves. */
-    core-module-icon {
-      width: 1.75rem;
-      background: none;
-    }
-  `,
 })
 export class AddonBlockActivityModulesComponent implements CoreBlockContent {
   /** The course. */

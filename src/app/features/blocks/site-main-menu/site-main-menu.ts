@@ -26,7 +26,7 @@ import { CoreSites } from '@/singletons/companions';
     <core-block-title>{{ 'addon.block_sitemainmenu.pluginname' | translate }}</core-block-title>
     <core-loading class="core-loading-center" [hideUntil]="loaded()">
       @if (mainMenuBlock(); as menu) {
-        <div class="addon-block-panel">
+        <div class="core-rows">
           @if (menu.summary) {
             <core-format-text
               class="ion-padding"

@@ -59,11 +59,6 @@ export class AddonBlogProvider {
     );
     return { entries, canLoadMore: entries.length > 0 && (page + 1) * PAGE_SIZE < totalentries };
   }
-
-  async invalidateEntries(filter: AddonBlogFilter, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(cacheKey(filter));
-  }
 }
 
 export class AddonBlog extends makeSingleton(AddonBlogProvider) {}

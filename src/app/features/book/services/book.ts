@@ -97,10 +97,6 @@ export class AddonModBookProvider {
     // A chapter names its files as if it lay beside them.
     return CoreDomUtils.instance.restoreSourcesInHtml(html, chapter.files);
   }
-
-  async invalidateBook(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.books.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
-  }
 }
 
 export class AddonModBook extends makeSingleton(AddonModBookProvider) {}

@@ -5,17 +5,15 @@ import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { CoreEvents, listenToSite } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { Network } from '@/singletons/platform';
 import { openPopover } from '@/singletons/popover';
 import { AddonCalendar, AddonCalendarProvider } from '../services/calendar';
 import { AddonCalendarCategories, AddonCalendarHelper } from '../services/calendar-helper';
 import { AddonCalendarOffline } from '../services/calendar-offline';
 import type { AddonCalendarFilter } from '../services/calendar-records';
-import { AddonCalendarManualSyncedData, AddonCalendarSync, AddonCalendarSyncProvider } from '../services/calendar-sync';
+import { AddonCalendarSync, AddonCalendarSyncProvider } from '../services/calendar-sync';
 import { newFilter } from '../services/event-types';
-
-type Source = AddonCalendarManualSyncedData['source'];
 
 /** Whatever the user does in the calendar, and what is sent by itself. */
 const CHANGES = [
@@ -45,20 +43,12 @@ export class AddonCalendarScreen {
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
   /** @param reload Reads the events again that are shown. */
-  constructor(
-    private readonly source: Source,
-    private readonly reload: () => Promise<unknown>,
-  ) {
+  constructor(private readonly reload: () => Promise<unknown>) {
     const destroyRef = inject(DestroyRef);
     const network = Network.instance.onChange().subscribe(() => this.isOnline.set(CoreApp.instance.isOnline()));
     destroyRef.onDestroy(() => network.unsubscribe());
 
     listenToSite(CHANGES, () => void this.changed());
-    listenToSite<AddonCalendarManualSyncedData>(AddonCalendarSyncProvider.MANUAL_SYNCED, (data) => {
-      if (data.source !== this.source) {
-        void this.changed();
-      }
-    });
     listenToSite<AddonCalendarFilter>(AddonCalendarProvider.FILTER_CHANGED_EVENT, (filter) => this.setFilter(filter));
   }
 
@@ -86,7 +76,7 @@ export class AddonCalendarScreen {
   /** Sends what waits, without a word when that doesn't work: it stays on the device, marked. */
   async send(): Promise<void> {
     if (this.isOnline()) {
-      await ignoreErrors(this.sendWith(() => AddonCalendarSync.instance.syncEvents(this.siteId)));
+      await ignoreErrors(AddonCalendarSync.instance.syncEvents(this.siteId));
       await this.readOffline();
     }
   }
@@ -109,7 +99,7 @@ export class AddonCalendarScreen {
   async synchronize(done: () => void): Promise<void> {
     this.syncIcon.set('spinner');
     try {
-      const warnings = await this.sendWith(() => AddonCalendarSync.instance.syncEventsNow(this.siteId));
+      const { warnings } = await AddonCalendarSync.instance.syncEventsNow(this.siteId);
       if (warnings.length) {
         void CoreDomUtils.instance.showErrorModal(warnings[0]);
       }
@@ -160,14 +150,5 @@ export class AddonCalendarScreen {
       CoreCourses.instance.getCategories(0, true, options).catch(() => []),
       AddonCalendarHelper.instance.canEditEvents(this.filter().courseId, options),
     ]);
-  }
-
-  private async sendWith(send: () => ReturnType<typeof AddonCalendarSync.instance.syncEvents>): Promise<string[]> {
-    const result = await send();
-    if (result.updated) {
-      const data: AddonCalendarManualSyncedData = { ...result, source: this.source };
-      CoreEvents.trigger(AddonCalendarSyncProvider.MANUAL_SYNCED, data, this.siteId);
-    }
-    return result.warnings;
   }
 }

@@ -7,7 +7,7 @@ import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
-import { CoreTextUtils } from '@/singletons/companions';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonCalendar } from './calendar';
@@ -33,25 +33,14 @@ export interface AddonCalendarSyncResult extends CoreSyncResult {
   deleted: number[];
 }
 
-/** What `AddonCalendarSyncProvider.MANUAL_SYNCED` carries. */
-export interface AddonCalendarManualSyncedData extends AddonCalendarSyncResult {
-  /** The screen that asked for it. */
-  source: 'index' | 'day' | 'event' | 'list';
-  day?: number;
-  month?: number;
-  year?: number;
-}
-
 type Entry = CoreOutboxEntry<AddonCalendarChange>;
 type Sent = Pick<AddonCalendarSyncResult, 'events' | 'deleted'>;
 
 /** Sends what the user did in the calendar, each change once, and never over what somebody else has changed since. */
 @Injectable({ providedIn: 'root' })
 export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChange> {
-  /** Something was sent that nobody had asked for. Carries an `AddonCalendarSyncResult`. */
+  /** Something was sent. Carries an `AddonCalendarSyncResult`. */
   static readonly AUTO_SYNCED = 'addon_calendar_auto_synced';
-  /** A screen has synchronised. Carries an `AddonCalendarManualSyncedData`. */
-  static readonly MANUAL_SYNCED = 'addon_calendar_manual_synced';
 
   /** What the last run of each event has sent. */
   private readonly sent = new Map<string, Sent>();
@@ -61,12 +50,12 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
   }
 
   /** Sends all that waits. Fails when nothing could be sent. */
-  async syncEvents(siteId?: string): Promise<AddonCalendarSyncResult> {
+  async syncEvents(siteId = CoreSites.instance.getCurrentSiteId()): Promise<AddonCalendarSyncResult> {
     const all: AddonCalendarSyncResult = { updated: false, warnings: [], events: [], deleted: [] };
     const failures: unknown[] = [];
     for (const item of await this.outbox.getWaitingItems(siteId)) {
       try {
-        const { updated, warnings, events, deleted } = (await this.sync(item, siteId)) as AddonCalendarSyncResult;
+        const { updated, warnings, events, deleted } = (await this.run(item, siteId)) as AddonCalendarSyncResult;
         all.updated ||= updated;
         all.warnings.push(...warnings);
         all.events.push(...events);
@@ -79,6 +68,7 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
     if (failures.length && !all.updated && !all.warnings.length) {
       throw failures[0];
     }
+    await this.tellScreens(all, siteId);
     return all;
   }
 

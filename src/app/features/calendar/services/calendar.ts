@@ -256,25 +256,6 @@ export class AddonCalendarProvider {
 
   // What was read isn't fresh any more
 
-  invalidateMonth(month: Month, siteId?: string): Promise<void> {
-    return this.invalidate(
-      [-1, 0, 1].map((count) => monthKey(addMonths(month, count))),
-      siteId,
-    );
-  }
-
-  invalidateDayEvents(year: number, month: number, _day?: number, siteId?: string): Promise<void> {
-    return this.invalidateMonth({ year, month }, siteId);
-  }
-
-  invalidateUpcomingEvents(siteId?: string): Promise<void> {
-    return this.invalidate(['upcoming'], siteId);
-  }
-
-  async invalidateEventsList(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(`${ROOT}list:`);
-  }
-
   invalidateEvent(eventId: number, siteId?: string): Promise<void> {
     return this.invalidate([`event:${eventId}`], siteId);
   }

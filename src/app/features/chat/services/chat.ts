@@ -26,10 +26,6 @@ export class AddonModChatProvider {
     return this.chats.get(courseId, cmId, options);
   }
 
-  async invalidateChats(courseId: number, siteId?: string): Promise<void> {
-    await this.chats.invalidate(courseId, siteId);
-  }
-
   // In the room. The site forgets who is silent for long: then these fail with "notlogged", and one has to enter again.
 
   /** Enters a room, and gives the key to all that one does there. */
@@ -93,11 +89,6 @@ export class AddonModChatProvider {
       options,
     );
     return messages.map(readMessage);
-  }
-
-  /** All past sessions of a chat are read again. */
-  invalidateSessions(cmId: number, siteId?: string): Promise<void> {
-    return this.answers.invalidate(cmId, siteId);
   }
 
   /** For what would be of no use a moment later. */

@@ -119,36 +119,6 @@ export class AddonCompetencyProvider {
     }
     return competencies.length > 0;
   }
-
-  async invalidateLearningPlans(userId?: number, siteId?: string): Promise<void> {
-    await invalidate(plansKey(await personOrSelf(userId, siteId)), siteId);
-  }
-
-  invalidateLearningPlan(planId: number, siteId?: string): Promise<void> {
-    return invalidate(planKey(planId), siteId);
-  }
-
-  invalidateCompetencyInPlan(planId: number, competencyId: number, siteId?: string): Promise<void> {
-    return invalidate(inPlanKey(planId, competencyId), siteId);
-  }
-
-  /** Of everybody. */
-  async invalidateCompetencyInCourse(courseId: number, competencyId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(inCourseKey(courseId, competencyId));
-  }
-
-  invalidateCompetencySummary(competencyId: number, siteId?: string): Promise<void> {
-    return invalidate(summaryKey(competencyId), siteId);
-  }
-
-  async invalidateCourseCompetencies(courseId: number, userId?: number, siteId?: string): Promise<void> {
-    await invalidate(courseKey(courseId), siteId);
-    if (userId) {
-      const site = await CoreSites.instance.getSite(siteId);
-      await site.invalidateWsCacheForKeyStartingWith(inCourseKey(courseId));
-    }
-  }
 }
 
 export class AddonCompetency extends makeSingleton(AddonCompetencyProvider) {}
@@ -161,11 +131,6 @@ async function read<Answer>(
 ): Promise<Answer> {
   const site = await CoreSites.instance.getSite(siteId);
   return site.read<Answer>(name, data, { cacheKey, ...getReadingStrategyPreSets(readingStrategy) });
-}
-
-async function invalidate(cacheKey: string, siteId?: string): Promise<void> {
-  const site = await CoreSites.instance.getSite(siteId);
-  await site.invalidateWsCacheForKey(cacheKey);
 }
 
 async function personOrSelf(userId?: number, siteId?: string): Promise<number> {

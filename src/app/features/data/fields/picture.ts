@@ -35,7 +35,6 @@ import { pictureOf, thumbOf } from './rules';
           />
         </addon-mod-data-field-input>
         <ion-input
-          fill="outline"
           labelPlacement="stacked"
           [label]="'addon.mod_data.alttext' | translate"
           [formControl]="control('_alttext')"

@@ -1,13 +1,9 @@
 import { Injectable } from '@angular/core';
-import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import type { CoreCourseModuleViewedData } from '@/core/courses/services/course';
-import { CoreRatingSync } from '@/features/rating';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { wordsOf } from '@/services/sync/content-marks';
 import { CoreUnsendableError } from '@/services/sync/outbox';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -203,24 +199,6 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
 }
 
 export class AddonModDataSync extends makeSingleton(AddonModDataSyncProvider) {}
-
-/** Synchronises a whole database from its screen: entries, and ratings of them. */
-export function syncOfDatabase(cmId: () => number): CoreActivitySync {
-  const sync = AddonModDataSync.instance;
-  const withRatings = async (entries: Promise<CoreSyncResult | undefined>): Promise<CoreSyncResult> => {
-    const [result, warnings] = await Promise.all([
-      entries,
-      CoreRatingSync.instance.syncRatings(ratingsOf(cmId())).catch(() => []),
-    ]);
-    return { updated: !!result?.updated, warnings: [...(result?.warnings ?? []), ...warnings] };
-  };
-  return {
-    autoSynced: AddonModDataSyncProvider.AUTO_SYNCED,
-    sync: (dataId) => withRatings(sync.sync(dataId)),
-    syncNow: (dataId) => withRatings(sync.syncNow(dataId)),
-    syncIfNeeded: (dataId) => withRatings(ignoreErrors(sync.syncIfNeeded(dataId))),
-  };
-}
 
 /** Where the ratings of a database belong. */
 export function ratingsOf(cmId: number) {

@@ -91,10 +91,6 @@ export class AddonModDataProvider {
     await site.write('mod_data_view_database', { databaseid: dataId }, { changesNothing: true });
   }
 
-  invalidateDatabaseData(courseId: number, siteId?: string): Promise<void> {
-    return this.databases.invalidate(courseId, siteId);
-  }
-
   /** Entries, fields and rights of a database. */
   invalidateEntriesData(cmId: number, siteId?: string): Promise<void> {
     return this.answers.invalidate(cmId, siteId);

@@ -1,4 +1,4 @@
-import { Directive, OnInit, computed, input, linkedSignal } from '@angular/core';
+import { Directive, OnInit, computed, input } from '@angular/core';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenList } from '@/services/sites/screen-list';
@@ -29,43 +29,26 @@ export abstract class AddonModFeedbackGroupListBase<Person> implements OnInit {
   readonly courseId = input.required({ transform: idParam });
   readonly group = input(undefined, { transform: numberParam });
 
-  protected readonly list = new CoreScreenList<GroupPage<Person>>(
-    (page, options) => this.read(page, options),
+  protected readonly list = new CoreScreenList<GroupPage<Person>, { group: number }>(
+    (page, options, { group }: { group: number }) => this.read(page, options, group),
     'core.course.errorgetmodule',
     (person) => this.idOf(person),
+    () => ({ group: this.group() ?? 0 }),
   );
-  private readonly chosenGroup = linkedSignal(() => this.group() ?? 0);
-  protected readonly selectedGroup = computed(() => this.list.data()?.groupId ?? this.chosenGroup());
+  protected readonly selectedGroup = computed(() => this.list.data()?.groupId ?? this.list.wanted().group);
 
   protected abstract idOf(person: Person): number;
   protected abstract readPage(
     feedbackId: number,
     options: AddonModFeedbackPageOptions,
   ): Promise<AddonModFeedbackPeople<Person>>;
-  protected abstract invalidate(feedbackId: number): Promise<void>;
 
   ngOnInit(): void {
     void this.list.open();
   }
 
-  protected setGroup(groupId: number): void {
-    this.chosenGroup.set(groupId);
-    this.list.clear();
-    void this.list.open();
-  }
-
-  protected async refreshFeedback(refresher: EventTarget | null): Promise<void> {
-    const feedback = await AddonModFeedback.instance.getFeedbackByModule(this.courseId(), this.cmId());
-    await Promise.allSettled([
-      this.invalidate(feedback.id),
-      CoreGroups.instance.invalidateActivityGroupInfo(this.cmId()),
-    ]);
-    await this.list.reload();
-    await (refresher as HTMLIonRefresherElement).complete();
-  }
-
-  private async read(page: number, options: CoreReadOptions): Promise<GroupPage<Person>> {
-    const [cmId, courseId, chosen] = [this.cmId(), this.courseId(), this.chosenGroup()];
+  private async read(page: number, options: CoreReadOptions, chosen: number): Promise<GroupPage<Person>> {
+    const [cmId, courseId] = [this.cmId(), this.courseId()];
     const [feedback, groupInfo] = await Promise.all([
       AddonModFeedback.instance.getFeedbackByModule(courseId, cmId, options),
       CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, undefined, false, options.readingStrategy),

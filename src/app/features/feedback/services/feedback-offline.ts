@@ -104,7 +104,7 @@ export class AddonModFeedbackOfflineProvider {
         isRepeatable,
         basedOn: former ? (former.maybeSent ? undefined : former.data.basedOn) : basedOn,
       },
-      about: { courseId, cmId, written: pages.flatMap((one) => one.written) },
+      about: { courseId, cmId, written: pages.flatMap((one) => one.written), isWhole: true },
     };
   }
 }

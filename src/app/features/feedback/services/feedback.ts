@@ -234,20 +234,6 @@ export class AddonModFeedbackProvider {
     return this.read(NON_RESPONDENTS, feedbackId, { groupid: options.groupId, page: options.page }, options);
   }
 
-  async invalidateIndexData(courseId: number, feedbackId: number): Promise<void> {
-    await Promise.all([this.feedbacks.invalidate(courseId), this.expire(keyOf(feedbackId))]);
-  }
-
-  /** Those of all groups. */
-  invalidateResponsesPages(feedbackId: number): Promise<void> {
-    return this.expire(keyOf(feedbackId, RESPONSES));
-  }
-
-  /** Those of all groups. */
-  invalidateNonRespondentsData(feedbackId: number): Promise<void> {
-    return this.expire(keyOf(feedbackId, NON_RESPONDENTS));
-  }
-
   private read<Reply>(
     name: string,
     feedbackId: number,

@@ -63,10 +63,6 @@ export class AddonModFolderProvider {
     }
     return next.path === path ? next.contents : this.findLevel(next.contents, path);
   }
-
-  async invalidateFolder(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.folders.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
-  }
 }
 
 export class AddonModFolder extends makeSingleton(AddonModFolderProvider) {}

@@ -173,9 +173,7 @@ export interface AddonModForumChangeDiscussionEventData extends AddonModForumEve
   post?: AddonModForumPost;
 }
 
-/** Of the synchronisation. */
+/** Of the synchronisation: of one discussion, or of the whole forum. */
 export interface AddonModForumSyncedEventData extends AddonModForumEventData {
   userId: number;
-  /** The screen that synchronised, when the user asked for it. */
-  source?: string;
 }

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreRatingSync } from '@/features/rating';
+import { CoreRatingSync, CoreRatingSyncProvider } from '@/features/rating';
 import type { CoreActivitySync } from '@/core/courses/frame/activity-frame';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
@@ -7,7 +7,6 @@ import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
-import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModForum, AddonModForumProvider } from './forum';
@@ -18,6 +17,7 @@ import {
   AddonModForumOfflineReply,
   FORUM_OUTBOX,
   discussionChange,
+  newDiscussionsOf,
   placeOfItem,
   repliesOf,
   writtenIn,
@@ -28,10 +28,8 @@ import { hasEdit, hasWords, isChangedByOthers } from './post-versions';
 /** Sends what people wrote in forums. */
 @Injectable({ providedIn: 'root' })
 export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModForumChange> {
-  /** Something was sent that nobody had asked for. Carries an `AddonModForumSyncedEventData`, like the next one. */
+  /** Something was sent. Carries an `AddonModForumSyncedEventData`. */
   static readonly AUTO_SYNCED = 'addon_mod_forum_auto_synced';
-  /** A screen has synchronised. */
-  static readonly MANUAL_SYNCED = 'addon_mod_forum_manual_synced';
 
   /** The site's numbers of what was just sent, by the time of the stored discussion. */
   private readonly added = new Map<number, number[]>();
@@ -57,9 +55,11 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
   }
 
   /** Everything that waits in a forum: new discussions and replies. */
-  async syncForum(forumId: number, siteId?: string): Promise<CoreSyncResult> {
+  async syncForum(forumId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<CoreSyncResult> {
     const items = await AddonModForumOffline.instance.getItems(forumId, siteId);
-    return inTurn(items, (item) => this.sync(item, siteId));
+    const result = await inTurn(items, (item) => this.run(item, siteId));
+    await this.tellScreens(result, siteId, newDiscussionsOf(forumId));
+    return result;
   }
 
   /** The ids of the discussions that a stored one became. */
@@ -173,19 +173,12 @@ const NEWEST_FIRST = 3;
 /** Synchronises a whole forum from its screen. */
 export function syncOfForum(cmId: () => number): CoreActivitySync {
   const sync = AddonModForumSync.instance;
-  const siteId = CoreSites.instance.getCurrentSiteId();
   const syncAll = async (forumId: number): Promise<CoreSyncResult> => {
     const [posts, ratings] = await Promise.all([sync.syncForum(forumId), sync.syncRatings(cmId())]);
-    if (posts.updated) {
-      // A discussion may be open beside the list.
-      const userId = CoreSites.instance.getCurrentSiteUserId();
-      const data: AddonModForumSyncedEventData = { forumId, userId, source: 'index' };
-      CoreEvents.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, siteId);
-    }
     return { updated: posts.updated, warnings: [...posts.warnings, ...ratings.warnings] };
   };
   return {
-    autoSynced: AddonModForumSyncProvider.AUTO_SYNCED,
+    autoSynced: [AddonModForumSyncProvider.AUTO_SYNCED, CoreRatingSyncProvider.SYNCED_EVENT],
     sync: syncAll,
     syncIfNeeded: syncAll,
     syncNow: async (forumId) => {
@@ -213,7 +206,7 @@ async function inTurn(
       failures.push(error);
     }
   }
-  if (failures.length && !all.updated) {
+  if (failures.length && !all.updated && !all.warnings.length) {
     throw failures[0];
   }
   return all;

@@ -142,7 +142,7 @@ describe('a forum', () => {
     });
     const form = TestBed.runInInjectionContext(() => new AddonModForumReplyForm());
     await form.editReply(Number(waiting.key), { ...place(), discussionId });
-    await expect.element(page.getByText('This was posted meanwhile.')).toBeVisible();
+    await expect.element(page.getByText('This post has already been sent.')).toBeVisible();
     expect(await sending).toBe(undefined);
   });
 
@@ -220,7 +220,7 @@ describe('a forum', () => {
     const subject = await find('ion-input');
     CoreApp.instance.setForceOffline(true);
     subject.dispatchEvent(new CustomEvent('ionInput', { detail: { value: 'Whistles' } }));
-    (await find('.core-form-buttons ion-button:last-child:not([disabled])')).click();
+    (await find('.core-actions ion-button:last-child:not([disabled])')).click();
     await eventually(async () => {
       const [{ data }] = await AddonModForumOffline.instance.getNewDiscussions(forum.id);
       expect(data.discussion).toMatchObject({ subject: 'Whistles', groupIds: [BLUE_BOAT] });
@@ -309,7 +309,7 @@ describe('a forum', () => {
 
     it('doesn’t take the place of what somebody else has made of it since', async () => {
       await AddonModForum.instance.updatePost(postId, 'Shells', '<p>A correction.</p>');
-      expect((await post(changeTo('<p>One sock.</p>')))?.refusal).toContain('Somebody has changed this post');
+      expect((await post(changeTo('<p>One sock.</p>')))?.refusal).toContain('This post was changed');
       expect(await onSite()).toBe('<p>A correction.</p>');
     });
 

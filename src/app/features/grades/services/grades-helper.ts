@@ -130,11 +130,6 @@ export class CoreGradesHelperProvider {
       })),
     };
   }
-
-  async invalidateActivitySettings(cmId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(settingsCacheKey(cmId));
-  }
 }
 
 export class CoreGradesHelper extends makeSingleton(CoreGradesHelperProvider) {}

@@ -22,11 +22,6 @@ export class CoreGradesProvider {
     return grades;
   }
 
-  async invalidateCoursesGrades(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(COURSES_CACHE_KEY);
-  }
-
   /** The grades of a person in a course; of the signed-in user when absent or 0. */
   async fetchCourseGradeTable(
     courseId: number,
@@ -46,11 +41,6 @@ export class CoreGradesProvider {
       throw translatedError('core.grades.nogradesreturned');
     }
     return table;
-  }
-
-  async invalidateCourseGradeTable(courseId: number, userId?: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(tableCacheKey(site, courseId, userId));
   }
 }
 

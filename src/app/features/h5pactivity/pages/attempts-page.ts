@@ -2,7 +2,6 @@ import { Directive, OnInit, computed, input } from '@angular/core';
 import type { CoreUserProfile } from '@/features/user';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { idParam } from '@/singletons/params';
 import { AddonModH5PActivity } from '../services/h5pactivity';
 import type { AddonModH5PActivityRecord } from '../services/records';
@@ -34,15 +33,5 @@ export abstract class AddonModH5PActivityAttemptsPageBase<Attempts> implements O
 
   ngOnInit(): void {
     void this.screenData.open();
-  }
-
-  protected async doRefresh(refresher: { complete(): unknown }): Promise<void> {
-    const cmId = this.h5pActivity()?.coursemodule;
-    await Promise.all([
-      ignoreErrors(AddonModH5PActivity.instance.invalidateActivityRecords(this.courseId())),
-      cmId && ignoreErrors(AddonModH5PActivity.instance.invalidateAttempts(cmId)),
-    ]);
-    await this.screenData.reload();
-    refresher.complete();
   }
 }

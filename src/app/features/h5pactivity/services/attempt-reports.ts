@@ -37,7 +37,7 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
   async report(contextId: number, component: string, reported: unknown, siteId: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const statements = readStatements(reported, site.getURL(), site.getUserId(), contextId);
-    const change = { item: contextId, data: { component, statements }, about: { written: [] } };
+    const change = { item: contextId, data: { component, statements }, about: { written: [], isWhole: true } };
     await this.outbox.put(change, siteId);
     await this.sendNow(change, siteId);
   }

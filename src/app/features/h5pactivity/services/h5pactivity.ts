@@ -101,10 +101,6 @@ export class AddonModH5PActivityProvider {
     return prepareAttempt(found);
   }
 
-  invalidateActivityRecords(courseId: number, siteId?: string): Promise<void> {
-    return this.activities.invalidate(courseId, siteId);
-  }
-
   /** Everybody's attempts and their results, and what the user may do. */
   async invalidateAttempts(cmId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);

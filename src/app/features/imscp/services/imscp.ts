@@ -56,10 +56,6 @@ export class AddonModImscpProvider {
     const [record] = await Promise.all([this.getPackage(courseId, cmId, options), CoreContentHost.instance.install()]);
     return introFilesOf(record);
   }
-
-  async invalidatePackage(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.packages.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
-  }
 }
 
 export class AddonModImscp extends makeSingleton(AddonModImscpProvider) {}

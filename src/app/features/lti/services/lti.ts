@@ -27,10 +27,6 @@ export class AddonModLtiProvider {
     return this.tools.get(courseId, cmId, options);
   }
 
-  invalidateLti(courseId: number): Promise<void> {
-    return this.tools.invalidate(courseId);
-  }
-
   async getLaunch(id: number): Promise<AddonModLtiLaunch> {
     const site = await CoreSites.instance.getSite();
     return site.write<AddonModLtiLaunch>('mod_lti_get_tool_launch_data', { toolid: id }, { changesNothing: true });

@@ -412,14 +412,6 @@ export class AddonMessagesProvider {
     await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(`${ROOT}requestscount`);
   }
 
-  async invalidateContacts(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(`${ROOT}contacts:`);
-  }
-
-  async invalidateContactRequests(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(`${ROOT}requests:`);
-  }
-
   async blockContact(userId: number, siteId?: string): Promise<void> {
     await this.setBlocked(userId, true, siteId);
   }

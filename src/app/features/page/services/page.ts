@@ -36,10 +36,6 @@ export class AddonModPageProvider {
     const html = index ? await readContentFile(index, COMPONENT, cmId) : '';
     return CoreDomUtils.instance.restoreSourcesInHtml(html, Object.fromEntries(addresses));
   }
-
-  async invalidatePage(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.pages.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
-  }
 }
 
 export class AddonModPage extends makeSingleton(AddonModPageProvider) {}

@@ -45,9 +45,11 @@ export class CoreRatingSyncProvider extends CoreOutboxSync<CoreRatingChange> {
   }
 
   /** Sends the ratings of a set or of a whole activity, and gives what the user should know. */
-  async syncRatings(place: CoreRatingPlace, siteId?: string): Promise<string[]> {
+  async syncRatings(place: CoreRatingPlace, siteId?: string, retryRefused = false): Promise<string[]> {
     const sets = await CoreRatingOffline.instance.getItemSets(place, siteId);
-    const results = await Promise.all(sets.map((set) => this.sync(itemSetKey(set), siteId)));
+    const results = await Promise.all(
+      sets.map(itemSetKey).map((item) => (retryRefused ? this.syncNow(item, siteId) : this.sync(item, siteId))),
+    );
     return results.flatMap(({ warnings }) => warnings);
   }
 

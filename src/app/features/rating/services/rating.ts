@@ -35,7 +35,12 @@ export class CoreRatingProvider {
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<boolean> {
     const wasSent = await CoreRatingSync.instance.save(
-      { item: itemSetKey(set), key: change.itemId, data: change, about: { cmId: set.instanceId, written: [] } },
+      {
+        item: itemSetKey(set),
+        key: change.itemId,
+        data: change,
+        about: { cmId: set.instanceId, written: [], isWhole: true },
+      },
       siteId,
     );
     if (!wasSent) {
@@ -66,11 +71,6 @@ export class CoreRatingProvider {
       },
     );
     return ratings;
-  }
-
-  async invalidateItemRatings(item: CoreRatedItem, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(cacheKey(item));
   }
 }
 

@@ -1,4 +1,4 @@
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
@@ -26,7 +26,7 @@ describe('a file of a course', () => {
     const demo = demoSite();
     await signIn(demo);
     const addressAfterRefresh = async (): Promise<string> => {
-      await AddonModResource.instance.invalidateResource(COURSE, PACKING_LIST);
+      await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
       const [file] = await AddonModResource.instance.getFiles(COURSE, PACKING_LIST);
       return AddonModResource.instance.getStoredUrl(file, PACKING_LIST);
     };
@@ -43,7 +43,7 @@ describe('a file of a course', () => {
     const [old] = await AddonModResource.instance.getFiles(COURSE, PACKING_LIST);
     await AddonModResource.instance.getStoredUrl(old, PACKING_LIST);
     await demo.control({ advance: 60, changeFile: `/${20000 + PACKING_LIST}/mod_resource/content/0/Packing list.pdf` });
-    await AddonModResource.instance.invalidateResource(COURSE, PACKING_LIST);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     const [file] = await AddonModResource.instance.getFiles(COURSE, PACKING_LIST);
     expect(file.fileurl).not.toBe(old.fileurl);
 

@@ -126,10 +126,6 @@ export class AddonModResourceProvider {
     return `${url}?${timemodified}`;
   }
 
-  async invalidateResource(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.resources.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
-  }
-
   private typeOf({ mimetype, filename = '' }: CoreCourseModuleContent): string {
     const extension = CoreMimetypeUtils.instance.getFileExtension(filename);
     return mimetype || CoreMimetypeUtils.instance.getMimeType(extension) || '';

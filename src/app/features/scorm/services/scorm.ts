@@ -251,16 +251,6 @@ export class AddonModScormProvider {
     await site.write('mod_scorm_launch_sco', { scormid: scormId, scoid: scoId }, { changesNothing: true });
   }
 
-  async invalidateScorms(courseId: number, siteId?: string): Promise<void> {
-    await this.scorms.invalidate(courseId, siteId);
-  }
-
-  /** All answers about one package expire. */
-  async invalidateAllScormData(scormId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(cacheKey(scormId));
-  }
-
   /** Whether a current copy of the package is on the device. */
   async getDownloadStatus(scorm: AddonModScormRecord): Promise<string> {
     const module = { id: scorm.coursemodule, modname: 'scorm', name: scorm.name };

@@ -25,7 +25,10 @@ import { runScript } from './run-script';
 const LIST_CACHE_KEY = 'CoreSitePlugins:plugins';
 
 /** What the app asks for at its start must not hold it up each time. */
-const AT_THE_START: CoreSiteRequestPreSets = { updateFrequency: CoreSite.FREQUENCY_RARELY };
+const AT_THE_START: CoreSiteRequestPreSets = {
+  updateFrequency: CoreSite.FREQUENCY_RARELY,
+  outlivesRefresh: true,
+};
 
 /** What a plugin of the site adds to one registry. */
 export interface CoreSitePluginsServed extends CoreSitePluginsHandlerRecord {

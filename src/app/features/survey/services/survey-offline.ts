@@ -40,6 +40,7 @@ export class AddonModSurveyOfflineProvider {
         written: asked
           .filter((question) => wordsOf(question, answers))
           .map((one) => `<p><strong>${escapeHTML(one.text)}</strong><br>${inLines(wordsOf(one, answers))}</p>`),
+        isWhole: true,
       },
     };
   }

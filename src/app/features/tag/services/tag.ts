@@ -160,12 +160,6 @@ export class CoreTagProvider {
     }
   }
 
-  /** All pages that were read of an area; without one, of the list of all areas. */
-  async invalidateTagIndexPerArea(query: CoreTagIndexQuery, areaId = 0, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(indexCacheKey(query, areaId));
-  }
-
   /** Opens what has a tag. */
   openTag({ id, rawname, tagcollid, taginstancecontextid }: CoreTagItem): Promise<boolean> {
     return CoreNavigator.instance.push('CoreTagIndexPage', {

@@ -67,10 +67,6 @@ export class AddonModUrlProvider {
   getMimetype(address: string): string {
     return CoreMimetypeUtils.instance.getMimeType(extensionOf(URL.parse(address))) ?? '';
   }
-
-  async invalidateUrl(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.urls.invalidate(courseId), CoreCourse.instance.invalidateModule(cmId)]);
-  }
 }
 
 export class AddonModUrl extends makeSingleton(AddonModUrlProvider) {}

@@ -158,11 +158,6 @@ export class CoreUserProvider {
     return (await CoreSites.instance.getSite(siteId)).wsAvailable('core_enrol_search_users');
   }
 
-  async invalidateCourseParticipants(courseId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(participantsCacheKey(courseId));
-  }
-
   // What the user has chosen
 
   /** Null when the user hasn't chosen anything. */

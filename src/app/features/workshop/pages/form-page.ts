@@ -4,12 +4,12 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
-import { CoreEvents, listenToSite } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { idParam } from '@/singletons/params';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../components/evaluation/evaluation';
 import type { AddonModWorkshopOpenForm } from '../components/form';
-import { AddonModWorkshop, AddonModWorkshopProvider } from '../services/workshop';
+import { AddonModWorkshopProvider } from '../services/workshop';
 import type { AddonModWorkshopWorkshop } from '../services/workshop-records';
 import { AddonModWorkshopSyncProvider } from '../services/workshop-sync';
 
@@ -38,12 +38,8 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
     });
     const { SUBMISSION_CHANGED, ASSESSMENT_SAVED } = AddonModWorkshopProvider;
     listenToSite<{ workshopId: number }>(
-      [SUBMISSION_CHANGED, ASSESSMENT_SAVED],
+      [SUBMISSION_CHANGED, ASSESSMENT_SAVED, AddonModWorkshopSyncProvider.AUTO_SYNCED],
       ({ workshopId }) => this.isAffected(workshopId) && void this.screen.reload(),
-    );
-    listenToSite<{ workshopId: number }>(
-      AddonModWorkshopSyncProvider.AUTO_SYNCED,
-      ({ workshopId }) => this.isAffected(workshopId) && void this.refreshAllData(),
     );
   }
 
@@ -65,11 +61,6 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
       this.isBlocked = true;
       await this.syncBlock.take(AddonModWorkshopProvider.COMPONENT, id);
     }
-  }
-
-  protected async refresh(event: Event): Promise<void> {
-    await this.refreshAllData();
-    void (event.target as HTMLIonRefresherElement).complete();
   }
 
   /** Leaves when all is saved. Otherwise the page stays, with all that the user has entered. */
@@ -123,11 +114,5 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
 
   private isAffected(workshopId: number): boolean {
     return workshopId === this.view()?.workshop.id && !this.isWorking();
-  }
-
-  private async refreshAllData(): Promise<void> {
-    await AddonModWorkshop.instance.invalidateContent(this.courseId(), this.cmId());
-    CoreEvents.trigger(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, undefined, this.siteId);
-    await this.screen.reload();
   }
 }

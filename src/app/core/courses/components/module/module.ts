@@ -6,6 +6,7 @@ import { CoreDownloadRefreshComponent } from '@/components/download-refresh/down
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreDomUtils } from '@/singletons/companions';
 import type { CoreDownloadStatus } from '@/singletons/constants';
+import { CoreModuleIconComponent } from '../module-icon/module-icon';
 import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -32,6 +33,7 @@ export interface CoreCourseModuleStatusChangedData {
     CoreCourseModuleCompletionComponent,
     CoreDownloadRefreshComponent,
     CoreFormatTextDirective,
+    CoreModuleIconComponent,
     IonIcon,
     IonSpinner,
     TranslatePipe,

@@ -1,6 +1,7 @@
 import { Component, Type, computed, effect, input, signal, untracked, viewChild } from '@angular/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import type { CoreCourseModuleScreen, CoreRefreshControl } from '../../frame/resource-frame';
+import type { CoreRefreshControl } from '@/services/sites/screen-data';
+import type { CoreCourseModuleScreen } from '../../frame/resource-frame';
 import { tellVisits } from '../../frame/visits';
 import { CoreCourseModules } from '../../services/module-delegate';
 import type { CoreCourseModuleRecord, CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';

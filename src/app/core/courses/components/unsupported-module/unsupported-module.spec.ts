@@ -9,13 +9,13 @@ import { CoreCourseUnsupportedModuleComponent } from './unsupported-module';
 describe('a module that the client cannot show', () => {
   setUpClient(withFeatures(AddonModPageModule));
 
-  const SWITCHED_OFF = 'Your institution has switched this activity off in the app.';
+  const SWITCHED_OFF = 'Your site has switched off this activity in the app.';
 
   it.each([
     ['page', 'CoreCourseModuleDelegate_AddonModPage', SWITCHED_OFF],
     ['chat', 'CoreCourseModuleDelegate_AddonModChat', SWITCHED_OFF],
-    ['chat', '', "Your institution uses an activity that the app doesn't know yet."],
-    ['page', '', "Your institution's site is too old to show this activity in the app."],
+    ['chat', '', "Your site uses an activity that the app doesn't know yet."],
+    ['page', '', 'Your site is too old to show this activity in the app.'],
   ])('says why: a %s where "%s" is switched off', async (modname, tool_mobile_disabledfeatures, reason) => {
     const demo = demoSite();
     await demo.control({ settings: { config: { tool_mobile_disabledfeatures } } });

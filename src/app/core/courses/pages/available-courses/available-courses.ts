@@ -10,7 +10,6 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCourses } from '../../services/courses';
@@ -37,7 +36,7 @@ const ROWS = 50;
   template: `
     <ion-header [pageTitle]="'core.courses.availablecourses' | translate" />
     <ion-content>
-      <ion-refresher slot="fixed" [disabled]="!courses.isLoaded()" (ionRefresh)="refreshCourses($event.target)">
+      <ion-refresher slot="fixed" [disabled]="!courses.isLoaded()" (ionRefresh)="courses.refresh($event.target)">
         <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
       </ion-refresher>
       <core-loading [hideUntil]="courses.isLoaded()">
@@ -65,14 +64,6 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
 
   ngOnInit(): void {
     void this.courses.open();
-  }
-
-  protected async refreshCourses(refresher: HTMLIonRefresherElement): Promise<void> {
-    await ignoreErrors(
-      allPromises([CoreCourses.instance.invalidateUserCourses(), CoreCourses.instance.invalidateCoursesByField()]),
-    );
-    await this.courses.reload();
-    void refresher.complete();
   }
 
   protected showMore(done: () => void): void {

@@ -65,12 +65,6 @@ export class CoreCourseListModTypePage implements OnInit {
     void this.contents.open();
   }
 
-  protected async refreshData(event: Event): Promise<void> {
-    await ignoreErrors(CoreCourse.instance.invalidateSections(this.courseId()));
-    await this.contents.reload();
-    void (event.target as HTMLIonRefresherElement).complete();
-  }
-
   /** The page of the course lies below this one, and shows the same boxes. */
   protected completionChanged({ cmId }: CoreCourseCompletionChangedData): void {
     void ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), cmId));

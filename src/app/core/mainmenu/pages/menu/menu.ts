@@ -1,10 +1,21 @@
-import { AfterViewInit, Component, DestroyRef, OnDestroy, inject, signal, viewChild } from '@angular/core';
+import {
+  AfterViewInit,
+  Component,
+  DestroyRef,
+  OnDestroy,
+  computed,
+  effect,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationEnd, Router } from '@angular/router';
 import { Platform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject, merge } from 'rxjs';
 import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
+import { rememberFirstTab } from '@/guards/next-screen';
 import type { CorePageParams } from '@/services/navigator';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
@@ -54,6 +65,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
   protected readonly loaded = signal(false);
   protected readonly tabs = signal<CoreMainMenuHandlerToDisplay[]>([]);
   protected readonly tabsPlacement = signal<CoreMainMenuPlacement>('bottom');
+  private readonly firstTab = computed(() => this.tabs()[0]?.page ?? 'more');
 
   private readonly mainMenuId = CoreApp.instance.getMainMenuId();
   private readonly keyboardClosed = new Subject<void>();
@@ -69,6 +81,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
       void CoreNavigator.instance.openRoot('/login/init');
       return;
     }
+    effect(() => this.loaded() && rememberFirstTab(this.firstTab()));
     // This page is made while its address is being opened, so that address arrives here too.
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
       if (event instanceof NavigationEnd) {
@@ -154,7 +167,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
       // Without such a page the menu would be empty.
       void this.follow(this.handleRedirect(pendingRedirect)).then((opened) => opened || this.openWhatIsAsked());
     } else if (isMenuAddress(this.router.url) && !this.opening) {
-      void this.follow(this.tabBar()?.select(this.tabs()[0]?.page ?? 'more'));
+      void this.follow(this.tabBar()?.select(this.firstTab()));
     }
     if (urlToOpen) {
       void this.openUrl(urlToOpen);

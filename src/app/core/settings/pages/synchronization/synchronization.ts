@@ -1,5 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -26,6 +27,7 @@ import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sy
     CoreRefusedWorkComponent,
     CoreSettingsSyncButtonComponent,
     IonButton,
+    IonCard,
     IonContent,
     IonIcon,
     IonItem,

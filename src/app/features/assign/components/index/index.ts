@@ -1,9 +1,8 @@
-import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
+import { Component, OnInit, computed, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileComponent } from '@/components/file/file';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
@@ -14,15 +13,14 @@ import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import type { CoreActivityGroupsInfo } from '@/services/groups';
 import { CoreGroups } from '@/services/groups';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
-import { CoreNavigator, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
-import { CoreEvents, listenToSite } from '@/singletons/events';
+import { CoreNavigator, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
 import type { AddonModAssignAssign, AddonModAssignGradingSummary } from '../../services/assign-records';
-import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
+import { AddonModAssignSync } from '../../services/assign-sync';
 import { AddonModAssignSubmissionComponent } from '../submission/submission';
 
 interface AssignContent extends CoreActivityContent<AddonModAssignAssign> {
@@ -44,7 +42,6 @@ interface SummaryRow {
   hasDetail: boolean;
 }
 
-const CONTEXT = 'index';
 const { SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, NEED_GRADING } = AddonModAssignProvider;
 
 /** The screen of an assignment: the own submission, or for those who grade how many there are. */
@@ -60,28 +57,24 @@ const { SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, NEED_GRADING } = A
     IonCard,
     IonItem,
     IonLabel,
-    IonList,
     TranslatePipe,
   ],
   templateUrl: './index.html',
 })
-export class AddonModAssignIndexComponent extends CoreCourseActivityFrameComponent<AssignContent> implements OnInit {
+export class AddonModAssignIndexComponent
+  extends CoreCourseActivityFrameComponent<AssignContent, { group: number }>
+  implements OnInit
+{
   override readonly component = AddonModAssignProvider.COMPONENT;
   protected override readonly viewed = ['mod_assign_view_assign', 'assignid'] as const;
   protected override readonly sync = AddonModAssignSync.instance;
 
   protected readonly canViewOwnSubmission = computed(() => !!this.content()?.canViewOwnSubmission);
   protected readonly groupInfo = computed(() => this.content()?.groupInfo);
-  /** What the user has chosen, while its counts are on their way. */
-  private readonly chosenGroup = signal<number | undefined>(undefined);
-  protected readonly group = computed(() => this.chosenGroup() ?? this.content()?.group ?? 0);
   protected readonly summary = computed(() => this.content()?.summary);
   protected readonly canViewAllSubmissions = computed(() => !!this.summary());
   /** Those of one group never stand under the name of another. */
-  protected readonly showNumbers = computed(() => {
-    const content = this.content();
-    return !!content?.hasNumbers && content.group === this.group();
-  });
+  protected readonly showNumbers = computed(() => !!this.content()?.hasNumbers && !this.isPending());
 
   override readonly canExpandDescription = computed(
     () => !!this.description() || !!this.activity()?.introattachments?.length,
@@ -120,28 +113,11 @@ export class AddonModAssignIndexComponent extends CoreCourseActivityFrameCompone
 
   override ngOnInit(): void {
     super.ngOnInit();
-    listenToSite<{ assignId?: number; assignmentId?: number; context?: string }>(
-      [
-        AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
-        AddonModAssignProvider.GRADED_EVENT,
-        AddonModAssignSyncProvider.MANUAL_SYNCED,
-      ],
-      ({ assignId, assignmentId = assignId, context }) => {
-        if (assignmentId === this.activity()?.id && context !== CONTEXT) {
-          void this.reload();
-        }
-      },
+    listenToSite<{ assignmentId: number }>(
+      [AddonModAssignProvider.SUBMISSION_SAVED_EVENT, AddonModAssignProvider.GRADED_EVENT],
+      ({ assignmentId }) => assignmentId === this.activity()?.id && void this.reload(),
       this.destroyRef,
     );
-  }
-
-  /** Counts only the submissions of a group. */
-  async setGroup(groupId: number): Promise<void> {
-    this.chosenGroup.set(groupId);
-    await this.showChoice();
-    if (this.chosenGroup() === groupId) {
-      this.chosenGroup.set(undefined);
-    }
   }
 
   override expandDescription(): void {
@@ -162,13 +138,17 @@ export class AddonModAssignIndexComponent extends CoreCourseActivityFrameCompone
       void CoreNavigator.instance.push('AddonModAssignSubmissionListPage', {
         moduleId: this.module().id,
         courseId: this.courseId(),
-        groupId: this.group(),
+        groupId: this.content()?.group,
         status,
       });
     }
   }
 
-  protected override async read(options: CoreReadOptions): Promise<AssignContent> {
+  protected override firstChoice(): { group: number } {
+    return { group: 0 };
+  }
+
+  protected override async read(options: CoreReadOptions, choice: { group: number }): Promise<AssignContent> {
     const moduleId = this.module().id;
     const [activity, groupInfo] = await Promise.all([
       AddonModAssign.instance.getAssignment(this.courseId(), moduleId, options),
@@ -181,7 +161,7 @@ export class AddonModAssignIndexComponent extends CoreCourseActivityFrameCompone
         options.readingStrategy,
       ),
     ]);
-    const group = Number(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
+    const group = Number(CoreGroups.instance.validateGroupId(choice.group, groupInfo));
     const [hasOffline, status] = await Promise.all([
       AddonModAssignOffline.instance.hasOfflineData(activity.id),
       this.readStatus(activity, group, options),
@@ -189,26 +169,9 @@ export class AddonModAssignIndexComponent extends CoreCourseActivityFrameCompone
     return { activity, groupInfo, group, hasOffline, ...status };
   }
 
-  protected override async invalidateContent(): Promise<void> {
-    const assign = this.activity();
-    await Promise.all([
-      AddonModAssign.instance.invalidateAssignmentData(this.courseId()),
-      CoreGroups.instance.invalidateActivityGroupInfo(this.module().id),
-      ...(assign ? [AddonModAssign.instance.invalidateAnswers(assign.id)] : []),
-    ]);
-  }
-
   protected override async refreshContent(showErrors: boolean): Promise<void> {
     await super.refreshContent(showErrors);
     await this.submission()?.load();
-  }
-
-  protected override synchronized(result: CoreSyncResult): void {
-    CoreEvents.trigger(
-      AddonModAssignSyncProvider.MANUAL_SYNCED,
-      { ...result, assignId: this.activity()?.id, context: CONTEXT },
-      CoreSites.instance.getCurrentSiteId(),
-    );
   }
 
   private async readStatus(

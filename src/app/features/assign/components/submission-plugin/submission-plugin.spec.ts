@@ -58,7 +58,8 @@ describe('a part of a submission', () => {
     const element: HTMLElement = fixture.nativeElement;
     await eventually(() => {
       expect(element.querySelector('core-loading')).toBe(null);
-      const texts = element.innerText.split('\n').map((line) => line.trim());
+      // An element that is hidden gives all its words, but not to those around it.
+      const texts = element.parentElement!.innerText.split('\n').map((line) => line.trim());
       expect(texts.filter(Boolean)).toEqual(shown);
     });
   });

@@ -1,11 +1,14 @@
 import { Component, computed, input, signal } from '@angular/core';
 import { FormsModule } from '@angular/forms';
+import { CoreNoticeComponent } from '@/components/notice/notice';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { translatedError } from '@/classes/translated-error';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
@@ -33,15 +36,18 @@ import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/su
     CoreFormatDatePipe,
     CoreFormatTextDirective,
     CoreNotSentComponent,
+    CoreNoticeComponent,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     FormsModule,
     IonAvatar,
     IonButton,
+    IonCard,
     IonCheckbox,
     IonItem,
     IonItemDivider,
     IonLabel,
+    IonList,
     TranslatePipe,
   ],
   templateUrl: './submission-tab.html',

@@ -3,8 +3,10 @@ import { Component, DestroyRef, OnInit, computed, effect, inject, input, output,
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -57,8 +59,10 @@ interface Unsaved {
     IonAvatar,
     IonBadge,
     IonButton,
+    IonCard,
     IonItem,
     IonLabel,
+    IonList,
     NgTemplateOutlet,
     TranslatePipe,
   ],
@@ -122,9 +126,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     listenToSite<{ assignmentId: number }>(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, ({ assignmentId }) =>
       this.reloadFor(assignmentId),
     );
-    listenToSite<{ assignId: number }>(
-      [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
-      ({ assignId }) => this.reloadFor(assignId),
+    listenToSite<{ assignId: number }>(AddonModAssignSyncProvider.AUTO_SYNCED, ({ assignId }) =>
+      this.reloadFor(assignId),
     );
   }
 

@@ -14,6 +14,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
@@ -61,6 +62,7 @@ const PATIENCE = 5000;
     IonCheckbox,
     IonContent,
     IonItem,
+    IonList,
     TranslatePipe,
   ],
   templateUrl: './edit.html',

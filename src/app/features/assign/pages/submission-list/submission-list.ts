@@ -1,4 +1,5 @@
 import { Component, OnInit, computed, input, signal, untracked, viewChild, effect } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -24,7 +25,7 @@ import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strat
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
-import { CoreEvents, listenToSite } from '@/singletons/events';
+import { listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
@@ -42,8 +43,6 @@ interface SubmissionList extends AddonModAssignSubmissionRows {
   /** Whose work it lists. */
   group: number;
 }
-
-const CONTEXT = 'submission-list';
 
 /** The people whose work is graded. */
 @Component({
@@ -79,21 +78,19 @@ export class AddonModAssignSubmissionListPage implements OnInit {
   readonly status = input<string>();
 
   protected readonly reviewPage = 'AddonModAssignSubmissionReviewPage';
-  protected readonly list = new CoreScreenData((options) => this.read(options), 'Error getting assigment data.');
+  protected readonly list = new CoreScreenData(
+    (options, { group }) => this.read(options, group),
+    'Error getting assigment data.',
+    () => ({ group: this.groupId() ?? 0 }),
+  );
   protected readonly assign = computed(() => this.list.data()?.assign);
   protected readonly groupInfo = computed(() => this.list.data()?.groupInfo);
-  /** What the user has chosen, while its people are on their way. */
-  private readonly chosenGroup = signal<number | undefined>(undefined);
-  protected readonly group = computed(() => this.chosenGroup() ?? this.list.data()?.group ?? this.groupId() ?? 0);
   /** Nobody stands under the name of another group. */
-  protected readonly submissions = computed(() => {
-    const list = this.list.data();
-    return list?.group === this.group() ? list.rows : [];
-  });
+  protected readonly submissions = computed(() => (this.list.isPending() ? [] : (this.list.data()?.rows ?? [])));
   /** A long list is drawn bit by bit. */
   protected readonly drawn = signal(20);
   protected readonly haveAllParticipants = computed(() => this.list.data()?.haveAllParticipants ?? true);
-  protected readonly loaded = computed(() => this.list.isLoaded() && this.chosenGroup() === undefined);
+  protected readonly loaded = computed(() => this.list.isLoaded() && !this.list.isPending());
   protected readonly title = computed(() => this.assign()?.name || titleFor(this.status()));
 
   private readonly panes = viewChild.required(CoreSplitViewComponent);
@@ -109,14 +106,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         }
       },
     );
-    listenToSite<{ context?: string }>(
-      [AddonModAssignSyncProvider.AUTO_SYNCED, AddonModAssignSyncProvider.MANUAL_SYNCED],
-      ({ context }) => {
-        if (context !== CONTEXT) {
-          void this.list.reloadQuietly();
-        }
-      },
-    );
+    listenToSite(AddonModAssignSyncProvider.AUTO_SYNCED, () => void this.list.reloadQuietly());
     // On wide screens there is always something beside the list.
     effect(() => {
       const [first] = this.submissions();
@@ -134,15 +124,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     this.hasEntered.set(true);
   }
 
-  /** Shows the people of a group. */
-  async setGroup(groupId: number): Promise<void> {
-    this.chosenGroup.set(groupId);
-    await this.list.reload();
-    if (this.chosenGroup() === groupId) {
-      this.chosenGroup.set(undefined);
-    }
-  }
-
   protected loadSubmission({ submitid: submitId, blindid: blindId }: AddonModAssignSubmissionRow): void {
     if (!this.panes().isOn() || !this.panes().isOpen(this.reviewPage, { submitId })) {
       void this.panes().push(this.reviewPage, {
@@ -154,25 +135,12 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     }
   }
 
-  protected async refreshList(event: Event): Promise<void> {
-    const assign = this.assign();
-    await Promise.allSettled([
-      AddonModAssign.instance.invalidateAssignmentData(this.courseId()),
-      ...(assign
-        ? [
-            AddonModAssign.instance.invalidateAllSubmissionData(assign.id),
-            AddonModAssign.instance.invalidateAssignmentUserMappingsData(assign.id),
-            AddonModAssign.instance.invalidateAssignmentGradesData(assign.id),
-            AddonModAssign.instance.invalidateListParticipantsData(assign.id),
-          ]
-        : []),
-    ]);
+  protected async refreshList({ target }: RefresherCustomEvent): Promise<void> {
     await ignoreErrors(this.synchronize());
-    await this.list.reload();
-    void (event.target as HTMLIonRefresherElement).complete();
+    await this.list.refresh(target);
   }
 
-  private async read(options: CoreReadOptions): Promise<SubmissionList> {
+  private async read(options: CoreReadOptions, chosen: number): Promise<SubmissionList> {
     const assign = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId(), options);
     // People hand in at any time: what the device knows of it is old.
     const fresh = { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
@@ -190,7 +158,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     if (!canviewsubmissions) {
       throw new CoreError('Cannot view submissions.');
     }
-    const group = CoreGroups.instance.validateGroupId(this.group(), groupInfo);
+    const group = CoreGroups.instance.validateGroupId(chosen, groupInfo);
     return {
       assign,
       groupInfo,
@@ -201,12 +169,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
   private async synchronize(): Promise<void> {
     const { id: assignId } = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId());
-    const result = await ignoreErrors(AddonModAssignSync.instance.syncAssign(assignId, this.siteId));
-    if (result?.updated) {
-      const { warnings, gradesBlocked } = result;
-      const payload = { assignId, warnings, gradesBlocked, context: CONTEXT };
-      CoreEvents.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, payload, this.siteId);
-    }
+    await ignoreErrors(AddonModAssignSync.instance.syncAssign(assignId, this.siteId));
   }
 }
 

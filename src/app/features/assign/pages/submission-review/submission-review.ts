@@ -1,4 +1,5 @@
 import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
+import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -6,11 +7,10 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
-import { CoreGradesHelper } from '@/features/grades';
-import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
-import { AddonModAssign } from '../../services/assign';
 import type { AddonModAssignSubmissionView } from '../../services/submission-view';
 
 /** One person's submission, for those who grade it. */
@@ -83,15 +83,9 @@ export class AddonModAssignSubmissionReviewPage {
     }
   }
 
-  protected async refreshSubmission(event: Event): Promise<void> {
-    const assign = this.view()?.assign;
-    await Promise.allSettled([
-      AddonModAssign.instance.invalidateAssignmentData(this.courseId()),
-      CoreGradesHelper.instance.invalidateActivitySettings(this.moduleId()),
-      CoreGradesHelper.instance.invalidateActivityGrades(this.courseId(), this.submitId()),
-      ...(assign ? [AddonModAssign.instance.invalidateAnswers(assign.id)] : []),
-    ]);
+  protected async refreshSubmission({ target }: RefresherCustomEvent): Promise<void> {
+    await ignoreErrors(CoreSites.instance.getCurrentSite()!.invalidateWsCache());
     await this.submissionComponent()?.load();
-    void (event.target as HTMLIonRefresherElement).complete();
+    void target.complete();
   }
 }

@@ -1,10 +1,11 @@
 import { Component, OnInit, computed, input } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -34,6 +35,8 @@ interface Row {
   time?: number | null;
   url?: string;
   isSiteText?: boolean;
+  /** A text to read. */
+  isLong?: boolean;
   isExpired?: boolean;
 }
 
@@ -57,10 +60,12 @@ interface Contents {
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonBadge,
+    IonCard,
     IonContent,
     IonItem,
     IonItemDivider,
     IonLabel,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     TranslatePipe,
@@ -102,12 +107,6 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
     void this.contents.open();
   }
 
-  protected async refreshBadges(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(AddonBadges.instance.invalidateUserBadges(this.courseId(), this.userId()));
-    await this.contents.reload();
-    void refresher.target.complete();
-  }
-
   private async read(options: CoreReadOptions): Promise<Contents> {
     const [courseId, userId] = [this.courseId(), this.userId()];
     // What the device knows is shown when it is whole: nothing moves when the rest comes.
@@ -140,11 +139,11 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
           { label: 'core.name', text: badge.name },
           { label: 'addon.badges.version', text: badge.version },
           { label: 'addon.badges.language', text: badge.language },
-          { label: 'core.description', text: badge.description },
+          { label: 'core.description', text: badge.description, isLong: true },
           { label: 'addon.badges.imageauthorname', text: badge.imageauthorname },
           mail('addon.badges.imageauthoremail', badge.imageauthoremail),
           link('addon.badges.imageauthorurl', badge.imageauthorurl),
-          { label: 'addon.badges.imagecaption', text: badge.imagecaption },
+          { label: 'addon.badges.imagecaption', text: badge.imagecaption, isLong: true },
           { label: 'core.course', text: this.contents.data()?.courseName, isSiteText: true },
         ],
       },
@@ -165,7 +164,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
                 link('addon.badges.issuerurl', endorsement.issuerurl),
                 { label: 'addon.badges.dateawarded', time: endorsement.dateissued },
                 link('addon.badges.claimid', endorsement.claimid),
-                { label: 'addon.badges.claimcomment', text: endorsement.claimcomment },
+                { label: 'addon.badges.claimcomment', text: endorsement.claimcomment, isLong: true },
               ],
             },
           ]

@@ -1,5 +1,4 @@
 import { Component, OnInit, computed, input, viewChild } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -17,7 +16,6 @@ import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreTimeUtils } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { AddonBadges } from '../../services/badges';
@@ -69,11 +67,5 @@ export class AddonBadgesUserBadgesPage implements OnInit {
   protected loadIssuedBadge(badgeHash: string): void {
     const params = { courseId: this.courseId(), userId: this.userId(), badgeHash };
     void this.splitView().push('AddonBadgesIssuedBadgePage', params);
-  }
-
-  protected async refreshBadges(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(AddonBadges.instance.invalidateUserBadges(this.courseId(), this.userId()));
-    await this.list.reload();
-    void refresher.target.complete();
   }
 }

@@ -1,5 +1,4 @@
-import { Component, OnInit, computed, input, signal, viewChildren } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
+import { Component, OnInit, computed, input, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardContent } from '@ionic/angular/ion-card-content';
@@ -27,7 +26,6 @@ import { CoreDateDayOrTimePipe } from '@/pipes/date-day-or-time';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { AddonBlog, AddonBlogEntry, AddonBlogFilter, AddonBlogProvider } from '../../services/blog';
 
@@ -135,17 +133,9 @@ export class AddonBlogEntriesComponent implements OnInit {
     groupId: this.groupId(),
     tagId: this.tagId(),
   }));
-  private readonly comments = viewChildren(CoreCommentsComponent);
 
   ngOnInit(): void {
     void this.list.open();
-  }
-
-  protected async refresh({ target }: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(AddonBlog.instance.invalidateEntries(this.filter()));
-    await this.list.reload();
-    await Promise.allSettled(this.comments().map((comments) => comments.doRefresh()));
-    void target.complete();
   }
 
   protected async onlyMyEntriesToggleChanged(enabled: boolean): Promise<void> {

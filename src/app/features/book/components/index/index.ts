@@ -72,7 +72,7 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
 
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   /** The chapter that the user wants to read; it may still be on its way. */
-  private wanted = CoreNavigator.instance.getRecords<{ chapter: number }>().chapter;
+  private goTo = CoreNavigator.instance.getRecords<{ chapter: number }>().chapter;
 
   private readonly files = computed(() => this.content()?.files ?? []);
   private readonly contentsMap = computed(() => AddonModBook.instance.getContentsMap(this.files()));
@@ -126,12 +126,12 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
   }
 
   protected async changeChapter(chapterId: unknown): Promise<void> {
-    const wanted = (this.wanted = Number(chapterId));
+    const wanted = (this.goTo = Number(chapterId));
     await this.chapter.reload();
-    if (wanted !== this.wanted) {
+    if (wanted !== this.goTo) {
       return; // The user has turned on.
     }
-    const current = (this.wanted = this.currentChapter());
+    const current = (this.goTo = this.currentChapter());
     if (current === wanted) {
       // Phones that are short of memory load the page again when the reader comes back.
       CoreNavigator.instance.addRecords({ chapter: current });
@@ -148,13 +148,9 @@ export class AddonModBookIndexComponent extends CoreCourseResourceFrameComponent
     return { activity, files };
   }
 
-  protected override invalidateContent(): Promise<void> {
-    return AddonModBook.instance.invalidateBook(this.courseId(), this.module().id);
-  }
-
   private async readChapter(): Promise<ShownChapter> {
     const chapters = this.chapters();
-    const wanted = this.wanted ?? this.chapterId();
+    const wanted = this.goTo ?? this.chapterId();
     const { id } = chapters.find((one) => one.id === wanted) ?? chapters.find(({ hidden }) => !hidden) ?? chapters[0];
     const contents = this.contentsMap().get(id);
     const text = await AddonModBook.instance.getChapterContent(contents, this.module().id);

@@ -87,7 +87,7 @@ export class AddonCalendarDayPage implements OnInit {
     CoreTimeUtils.instance.userDate(startOfDay(this.date()) * 1000, 'core.strftimedaydate'),
   );
   protected readonly shown = new CoreScreenData((options) => this.read(options), 'addon.calendar.errorloadevents');
-  protected readonly screen = new AddonCalendarScreen('day', () => this.shown.reload());
+  protected readonly screen = new AddonCalendarScreen(() => this.shown.reload());
   protected readonly filteredEvents = computed(() =>
     AddonCalendarHelper.instance.getFilteredEvents(
       this.shown.data()?.events ?? [],

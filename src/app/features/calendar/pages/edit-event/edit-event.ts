@@ -2,6 +2,7 @@ import { Component, ElementRef, OnInit, computed, input, signal, viewChild } fro
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -74,6 +75,7 @@ interface Choice {
     CorePlainNamePipe,
     CoreRichTextEditorComponent,
     IonButton,
+    IonCard,
     IonCheckbox,
     IonContent,
     IonIcon,

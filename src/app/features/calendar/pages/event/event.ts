@@ -43,12 +43,7 @@ import type {
   AddonCalendarSavedEventData,
 } from '../../services/calendar-records';
 import { AddonCalendarReminders, timeOf } from '../../services/calendar-reminders';
-import {
-  AddonCalendarManualSyncedData,
-  AddonCalendarSync,
-  AddonCalendarSyncProvider,
-  AddonCalendarSyncResult,
-} from '../../services/calendar-sync';
+import { AddonCalendarSync, AddonCalendarSyncProvider, AddonCalendarSyncResult } from '../../services/calendar-sync';
 import { formatEventTime, fromFieldValue, toFieldValue } from '../../services/event-time';
 import { openEditPage } from '../../services/open-event';
 
@@ -166,9 +161,6 @@ export class AddonCalendarEventPage implements OnInit {
       this.isReplaced ||= eventId === this.id() && !this.isDeleting;
     });
     listenToSite<AddonCalendarSyncResult>(AddonCalendarSyncProvider.AUTO_SYNCED, (data) => this.checkSyncResult(data));
-    listenToSite<AddonCalendarManualSyncedData>(AddonCalendarSyncProvider.MANUAL_SYNCED, (data) =>
-      this.checkSyncResult(data, data.source === 'event'),
-    );
     listenToSite<{ time: number }>(AddonCalendarProvider.DEFAULT_NOTIFICATION_TIME_CHANGED, ({ time }) =>
       this.defaultTime.set(time),
     );
@@ -207,10 +199,6 @@ export class AddonCalendarEventPage implements OnInit {
       const result = await (isAsked ? sync.syncEventsNow(this.siteId) : sync.syncEvents(this.siteId));
       if (isAsked && result.warnings.length) {
         void CoreDomUtils.instance.showErrorModal(result.warnings[0]);
-      }
-      if (result.updated) {
-        const data: AddonCalendarManualSyncedData = { ...result, source: 'event' };
-        CoreEvents.trigger(AddonCalendarSyncProvider.MANUAL_SYNCED, data, this.siteId);
       }
     } catch (error) {
       if (isAsked) {
@@ -312,11 +300,11 @@ export class AddonCalendarEventPage implements OnInit {
     await this.loadReminders();
   }
 
-  private checkSyncResult({ deleted, events }: AddonCalendarSyncResult, isOwn = false): void {
+  private checkSyncResult({ deleted, events }: AddonCalendarSyncResult): void {
     if (deleted?.includes(this.id())) {
       // Beside its list it can stay: nobody is held up by it there.
       void (this.isSplitViewOn() ? this.tellDeleted() : this.leave());
-    } else if (!isOwn && (this.hasOffline() || events?.some(({ id }) => id === this.id()))) {
+    } else if (this.hasOffline() || events?.some(({ id }) => id === this.id())) {
       // What waited was sent, or refused.
       void this.reload();
     }

@@ -61,7 +61,7 @@ export class AddonCalendarIndexPage implements AfterViewInit, OnInit {
   protected readonly title = computed(() =>
     this.showCalendar() ? 'addon.calendar.calendarevents' : 'addon.calendar.upcomingevents',
   );
-  protected readonly screen = new AddonCalendarScreen('index', () => this.reload());
+  protected readonly screen = new AddonCalendarScreen(() => this.reload());
 
   protected readonly calendar = viewChild.required(AddonCalendarCalendarComponent);
   private readonly list = viewChild(AddonCalendarUpcomingEventsComponent);

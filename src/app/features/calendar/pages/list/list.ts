@@ -71,7 +71,7 @@ export class AddonCalendarListPage implements OnInit {
     // Several dates of one that only the device has are one event.
     ({ id, timestart }) => (id < 0 ? `${id};${timestart}` : id),
   );
-  protected readonly screen = new AddonCalendarScreen('list', () => this.reload());
+  protected readonly screen = new AddonCalendarScreen(() => this.reload());
   /** Where each day begins is found out anew: the first event of one may be hidden. */
   protected readonly filteredEvents = computed(() =>
     AddonCalendarHelper.instance.getFilteredEvents(

@@ -1,5 +1,6 @@
 import { Component, computed, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
@@ -13,17 +14,20 @@ import type { AddonModChatRecord } from '../../services/chat-records';
 /** The screen of a chat: the way into its room, and to what was said before. */
 @Component({
   selector: 'addon-mod-chat-index',
-  imports: [CoreCourseModuleFrameComponent, CoreNoticeComponent, IonButton, TranslatePipe],
+  imports: [CoreCourseModuleFrameComponent, CoreNoticeComponent, IonButton, IonIcon, TranslatePipe],
   template: `
     <core-course-module-frame [frame]="this">
       @if (chatInfo(); as info) {
         <core-notice icon="time">{{ 'addon.mod_chat.sessionstart' | translate: { $a: info } }}</core-notice>
       }
       @if (activity()) {
-        <div class="ion-padding">
-          <ion-button expand="block" (click)="enterChat()">{{ 'addon.mod_chat.enterchat' | translate }}</ion-button>
+        <div class="core-actions one-column">
+          <ion-button (click)="enterChat()">
+            {{ 'addon.mod_chat.enterchat' | translate }}
+            <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
+          </ion-button>
           @if (sessionsAvailable) {
-            <ion-button expand="block" color="light" (click)="viewSessions()">
+            <ion-button color="light" (click)="viewSessions()">
               {{ 'addon.mod_chat.viewreport' | translate }}
             </ion-button>
           }
@@ -62,10 +66,6 @@ export class AddonModChatIndexComponent extends CoreCourseActivityFrameComponent
 
   protected override async read(options: CoreReadOptions): Promise<CoreActivityContent<AddonModChatRecord>> {
     return { activity: await AddonModChat.instance.getChat(this.courseId(), this.module().id, options) };
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModChat.instance.invalidateChats(this.courseId());
   }
 
   private place() {

@@ -1,5 +1,4 @@
 import { Component, OnInit, input } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -9,7 +8,6 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { idParam } from '@/singletons/params';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
@@ -34,7 +32,7 @@ import type { AddonModChatRow } from '../../services/chat-records';
   template: `
     <ion-header [pageTitle]="'addon.mod_chat.messages' | translate" />
     <ion-content>
-      <ion-refresher slot="fixed" [disabled]="!messages.isLoaded()" (ionRefresh)="refreshMessages($event)">
+      <ion-refresher slot="fixed" [disabled]="!messages.isLoaded()" (ionRefresh)="messages.refresh($event.target)">
         <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
       </ion-refresher>
       <core-loading [hideUntil]="messages.isLoaded()">
@@ -74,12 +72,6 @@ export class AddonModChatSessionMessagesPage implements OnInit {
 
   ngOnInit(): void {
     void this.messages.open();
-  }
-
-  protected async refreshMessages(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(AddonModChat.instance.invalidateSessions(this.cmId()));
-    await this.messages.reload();
-    void refresher.target.complete();
   }
 
   private async fetchMessages(options: CoreReadOptions): Promise<readonly AddonModChatRow[]> {

@@ -1,5 +1,4 @@
 import { Component, OnInit, computed, input, signal, viewChild } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -20,7 +19,6 @@ import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { idParam } from '@/singletons/params';
 import { AddonModChat } from '../../services/chat';
 import { AddonModChatPeopleBook } from '../../services/chat-people';
@@ -104,15 +102,6 @@ export class AddonModChatSessionsPage implements OnInit {
   protected showIncomplete(showAll: boolean): void {
     this.showAll.set(showAll);
     this.showOthers();
-  }
-
-  protected async refreshSessions(refresher: RefresherCustomEvent): Promise<void> {
-    await Promise.all([
-      ignoreErrors(AddonModChat.instance.invalidateSessions(this.cmId())),
-      ignoreErrors(CoreGroups.instance.invalidateActivityGroupInfo(this.cmId())),
-    ]);
-    await this.list.reload();
-    void refresher.target.complete();
   }
 
   protected openSession({ sessionstart, sessionend }: Session): void {

@@ -137,10 +137,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
     return { activity, options: choiceOptions, results, waiting, hasOffline: !!answer };
   }
 
-  protected override invalidateContent(): Promise<void> {
-    return AddonModChoice.instance.invalidate(this.courseId(), this.module().id);
-  }
-
   /** @param optionIds None to withdraw the answer. */
   private async answer(optionIds: readonly number[]): Promise<void> {
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);

@@ -1,9 +1,21 @@
-import { Component, OnChanges, OnDestroy, SimpleChanges, computed, input, output, signal } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  OnChanges,
+  OnDestroy,
+  SimpleChanges,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+} from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { onReturnToPage } from '@/services/page-returns';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreUtils } from '@/singletons/companions';
-import { listenToSite } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { CoreComments, CoreCommentsProvider } from '../../services/comments';
 import { CoreCommentsItem, commentsItemKey } from '../../services/comments-item';
 
@@ -34,7 +46,10 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
   protected readonly countError = signal(false);
   protected readonly spinnerShown = computed(() => !CoreUtils.instance.isFalseOrZero(this.displaySpinner()));
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private loads = 0;
+  /** The site has to be asked again, once somebody looks. */
+  private isOld = false;
 
   constructor() {
     listenToSite<CoreCommentsItem>(CoreCommentsProvider.COMMENTS_CHANGED, (item) => {
@@ -42,6 +57,14 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
         void this.load();
       }
     });
+    // A screen was pulled down: this one, or one that covers it.
+    listenToSite(CoreEvents.WS_CACHE_INVALIDATED, () => {
+      this.isOld = true;
+      if (this.element.checkVisibility()) {
+        void this.load();
+      }
+    });
+    onReturnToPage(() => this.isOld && void this.load());
   }
 
   ngOnChanges(changes: SimpleChanges): void {
@@ -53,12 +76,6 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
 
   ngOnDestroy(): void {
     this.loads++;
-  }
-
-  /** Asks the site again. */
-  async doRefresh(): Promise<void> {
-    await ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item()));
-    await this.load();
   }
 
   openComments(event?: Event): void {
@@ -91,6 +108,7 @@ export class CoreCommentsComponent implements OnChanges, OnDestroy {
       return;
     }
     const load = ++this.loads;
+    this.isOld = false;
     this.onLoading.emit(true);
     const count = await ignoreErrors(CoreComments.instance.getCommentsCount(this.item()));
     if (load !== this.loads) {

@@ -2,7 +2,6 @@ import { Directive, OnInit } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 
 /** What all screens about competencies do: they read, and read again. `addon-competency-content` shows it. */
 @Directive()
@@ -12,15 +11,12 @@ export abstract class AddonCompetencyScreen<Contents> implements OnInit {
   readonly contents = this.screenData.data;
 
   protected abstract read(options: CoreReadOptions): Promise<Contents>;
-  protected abstract invalidate(): Promise<unknown>;
 
   ngOnInit(): void {
     void this.screenData.open();
   }
 
   async refresh({ target }: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(this.invalidate());
-    await this.screenData.reload();
-    void target.complete();
+    await this.screenData.refresh(target);
   }
 }

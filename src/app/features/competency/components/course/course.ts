@@ -106,8 +106,4 @@ export class AddonCompetencyCourseComponent extends AddonCompetencyScreen<Conten
     ]);
     return { competencies, user };
   }
-
-  protected override invalidate(): Promise<void> {
-    return AddonCompetency.instance.invalidateCourseCompetencies(this.courseId(), this.userId());
-  }
 }

@@ -12,10 +12,6 @@ import { IonBadge } from '@ionic/angular/ion-badge';
       display: flex;
       max-width: 50%;
     }
-    ion-badge {
-      /* The words of a scale can be long. */
-      white-space: normal;
-    }
   `,
 })
 export class AddonCompetencyGradeComponent {

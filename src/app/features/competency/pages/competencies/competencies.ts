@@ -72,11 +72,4 @@ export class AddonCompetencyCompetenciesPage extends AddonCompetencyScreen<Entry
       : await AddonCompetency.instance.getCourseCompetencies(this.courseId() ?? 0, this.userId(), options);
     return competencies;
   }
-
-  protected override invalidate(): Promise<void> {
-    const planId = this.planId();
-    return planId
-      ? AddonCompetency.instance.invalidateLearningPlan(planId)
-      : AddonCompetency.instance.invalidateCourseCompetencies(this.courseId() ?? 0, this.userId());
-  }
 }

@@ -74,8 +74,4 @@ export class AddonCompetencyCompetencySummaryPage extends AddonCompetencyScreen<
   protected override read(options: CoreReadOptions): Promise<AddonCompetencySummary> {
     return AddonCompetency.instance.getCompetencySummary(this.competencyId(), options);
   }
-
-  protected override invalidate(): Promise<void> {
-    return AddonCompetency.instance.invalidateCompetencySummary(this.competencyId());
-  }
 }

@@ -99,11 +99,4 @@ export class AddonCompetencyCompetencyPage extends AddonCompetencyScreen<Content
     ]);
     return { competency, user };
   }
-
-  protected override invalidate(): Promise<void> {
-    const planId = this.planId();
-    return planId
-      ? AddonCompetency.instance.invalidateCompetencyInPlan(planId, this.competencyId())
-      : AddonCompetency.instance.invalidateCompetencyInCourse(this.courseId() ?? 0, this.competencyId());
-  }
 }

@@ -50,8 +50,4 @@ export class AddonCompetencyPlanListPage extends AddonCompetencyScreen<AddonComp
   protected override read(options: CoreReadOptions): Promise<AddonCompetencyPlan[]> {
     return AddonCompetency.instance.getLearningPlans(this.userId(), options);
   }
-
-  protected override invalidate(): Promise<void> {
-    return AddonCompetency.instance.invalidateLearningPlans(this.userId());
-  }
 }

@@ -39,6 +39,9 @@ import { openCompetencyOf } from '../../services/open-competency';
   ],
   templateUrl: './plan.html',
   styles: `
+    .progress {
+      padding: 0 var(--core-space-4) var(--core-space-4);
+    }
     em {
       white-space: nowrap;
     }
@@ -62,9 +65,5 @@ export class AddonCompetencyPlanPage extends AddonCompetencyScreen<{
   ): Promise<{ plan: AddonCompetencyPlanData; user?: CoreUserProfile }> {
     const plan = await AddonCompetency.instance.getLearningPlan(this.planId(), options);
     return { plan, user: await AddonCompetencyHelper.instance.getProfile(plan.plan.userid, options) };
-  }
-
-  protected override invalidate(): Promise<void> {
-    return AddonCompetency.instance.invalidateLearningPlan(this.planId());
   }
 }

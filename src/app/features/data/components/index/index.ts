@@ -1,4 +1,4 @@
-import { Component, computed, input, linkedSignal } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonFab } from '@ionic/angular/ion-fab';
@@ -10,13 +10,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFabDirective } from '@/directives/fab';
-import { CoreRatingOffline } from '@/features/rating';
+import { CoreRatingOffline, withRatings } from '@/features/rating';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
@@ -35,7 +36,7 @@ import type {
   AddonModDataRecord,
   AddonModDataSearch,
 } from '../../services/data-records';
-import { ratingsOf, syncOfDatabase } from '../../services/data-sync';
+import { AddonModDataSync, ratingsOf } from '../../services/data-sync';
 import { openEditPage, openEntryPage } from '../../services/open-pages';
 import { AddonModDataPagerComponent } from '../pager/pager';
 import { AddonModDataTemplateComponent } from '../template/template';
@@ -50,6 +51,11 @@ interface DataContent extends CoreActivityContent<AddonModDataRecord> {
   entries: AddonModDataEntry[];
   hasNextPage: boolean;
   foundRecordsData?: { num: number; max: number };
+}
+
+interface DataChoice {
+  group: number;
+  search: AddonModDataSearch;
 }
 
 const NO_SEARCH: AddonModDataSearch = {
@@ -73,6 +79,7 @@ const NO_SEARCH: AddonModDataSearch = {
     CoreEmptyBoxComponent,
     CoreFabDirective,
     CoreGroupSelectorComponent,
+    CoreLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreNoticeComponent,
     IonButton,
@@ -86,7 +93,7 @@ const NO_SEARCH: AddonModDataSearch = {
   ],
   templateUrl: './index.html',
 })
-export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent<DataContent> {
+export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent<DataContent, DataChoice> {
   /** The group to show first. */
   readonly group = input(0, { transform: idParam });
 
@@ -94,11 +101,7 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
   override readonly prefetchPriority = 300;
   override readonly removePriority = 200;
   protected override readonly viewed = ['mod_data_view_database', 'databaseid'] as const;
-  protected override readonly sync = syncOfDatabase(() => this.module().id);
-
-  // What the user has asked for. What is shown comes from the content: it may answer an earlier question.
-  protected readonly selectedGroup = linkedSignal(() => this.group());
-  protected readonly search = linkedSignal<AddonModDataSearch>(() => NO_SEARCH);
+  protected override readonly sync = withRatings(AddonModDataSync.instance, () => ratingsOf(this.module().id));
 
   protected readonly isEmpty = computed(() => !this.content()?.entries.length);
   protected readonly canAdd = computed(() => {
@@ -128,9 +131,10 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
       if (dataId === this.activity()?.id) {
         if (entryId < 0 && !isGone) {
           // Who doesn't find the new entry in the list adds it once more.
-          this.search.set(NO_SEARCH);
+          void this.choose({ search: NO_SEARCH });
+        } else {
+          void this.reload();
         }
-        void this.reload();
       }
     });
   }
@@ -140,28 +144,24 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
     const { AddonModDataSearchPage } = await import('../../pages/search/search');
     const search = await openModal<AddonModDataSearch>(
       AddonModDataSearchPage,
-      { search: this.search(), database, fields },
+      { search: this.wanted().search, database, fields },
       Translate.instance.instant('addon.mod_data.search'),
     );
     if (search) {
-      this.search.set({ ...search, page: 0 });
-      await this.showChoice();
+      await this.choose({ search: { ...search, page: 0 } });
     }
   }
 
   protected async searchEntries(page: number): Promise<void> {
-    this.search.update((search) => ({ ...search, page }));
-    await this.showChoice();
+    await this.choose({ search: { ...this.wanted().search, page } });
   }
 
   protected async searchReset(): Promise<void> {
-    this.search.set(NO_SEARCH);
-    await this.showChoice();
+    await this.choose({ search: NO_SEARCH });
   }
 
-  protected async setGroup(groupId: number): Promise<void> {
-    this.selectedGroup.set(groupId);
-    await this.searchEntries(0);
+  protected async setGroup(group: number): Promise<void> {
+    await this.choose({ group, search: { ...this.wanted().search, page: 0 } });
   }
 
   protected gotoAddEntries(): void {
@@ -177,15 +177,18 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
     });
   }
 
-  protected override async read(options: CoreReadOptions): Promise<DataContent> {
+  protected override firstChoice(): DataChoice {
+    return { group: this.group(), search: NO_SEARCH };
+  }
+
+  protected override async read(options: CoreReadOptions, { group: wanted, search }: DataChoice): Promise<DataContent> {
     const cmId = this.module().id;
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
-    const search = this.search();
     const [activity, groupInfo] = await Promise.all([
       AddonModData.instance.getDatabase(this.courseId(), cmId, options),
       CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, options.readingStrategy),
     ]);
-    const group = Number(CoreGroups.instance.validateGroupId(this.selectedGroup(), groupInfo));
+    const group = Number(CoreGroups.instance.validateGroupId(wanted, groupInfo));
     const fields = await AddonModData.instance.getFields(activity.id, { cmId, ...options });
     const [access, list, hasEntries, hasRatings] = await Promise.all([
       AddonModData.instance.getAccessInformation(activity.id, { cmId, groupId: group, ...options }),
@@ -213,14 +216,6 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
       hasNextPage: (search.page + 1) * AddonModDataProvider.PER_PAGE < list.totalcount,
       foundRecordsData: list.maxcount === undefined ? undefined : { num: list.totalcount, max: list.maxcount },
     };
-  }
-
-  protected override async invalidateContent(): Promise<void> {
-    await Promise.allSettled([
-      AddonModData.instance.invalidateDatabaseData(this.courseId()),
-      AddonModData.instance.invalidateEntriesData(this.module().id),
-      CoreGroups.instance.invalidateActivityGroupInfo(this.module().id),
-    ]);
   }
 }
 

@@ -105,7 +105,6 @@ export class AddonModDataEntryPage implements OnInit {
   /** What the user looks for: first what the page was opened with. */
   private wanted: { entryId?: number; offset?: number; group?: number } = {};
   private readonly commentsEnabled = CoreComments.instance.areCommentsAvailable();
-  private readonly comments = viewChild(CoreCommentsComponent);
   private readonly content = viewChild(IonContent);
 
   constructor() {
@@ -144,13 +143,7 @@ export class AddonModDataEntryPage implements OnInit {
   protected async refreshDatabase(refresher: Event): Promise<void> {
     if (this.reading.isLoaded()) {
       this.isPullingToRefresh.set(true);
-      void this.comments()?.doRefresh();
-      await Promise.allSettled([
-        AddonModData.instance.invalidateDatabaseData(this.courseId()),
-        AddonModData.instance.invalidateEntriesData(this.cmId()),
-        CoreGroups.instance.invalidateActivityGroupInfo(this.cmId()),
-      ]);
-      await this.reading.reload();
+      await this.reading.refresh();
       this.isPullingToRefresh.set(false);
     }
     (refresher.target as HTMLIonRefresherElement).complete();

@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, input, linkedSignal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -10,6 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreChartComponent } from '@/components/chart/chart';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreTabComponent } from '@/components/tabs/tab';
@@ -64,12 +66,14 @@ type Tab = AddonModFeedbackFormSubmittedData['tab'];
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreGroupSelectorComponent,
+    CoreLoadingComponent,
     CoreNoticeComponent,
     CoreRefusedWorkComponent,
     CoreTabComponent,
     CoreTabsComponent,
     IonBadge,
     IonButton,
+    IonCard,
     IonIcon,
     IonItem,
     IonLabel,
@@ -80,7 +84,10 @@ type Tab = AddonModFeedbackFormSubmittedData['tab'];
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameComponent<FeedbackContent> {
+export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameComponent<
+  FeedbackContent,
+  { group: number }
+> {
   /** The group to begin with; 0 for everybody. */
   readonly group = input(undefined, { transform: numberParam });
   /** The tab to begin with. */
@@ -100,7 +107,6 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
   protected readonly openTimeReadable = computed(() => readable(this.feedback()?.timeopen));
   protected readonly closeTimeReadable = computed(() => readable(this.feedback()?.timeclose));
 
-  private readonly chosenGroup = linkedSignal(() => this.group() ?? 0);
   private readonly tabs = viewChild(CoreTabsComponent);
 
   constructor() {
@@ -112,11 +118,6 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
     this.destroyRef.onDestroy(() => observer.off());
   }
 
-  protected setGroup(groupId: number): void {
-    this.chosenGroup.set(groupId);
-    void this.showChoice();
-  }
-
   protected openFeature(feature: AddonModFeedbackFeature): void {
     void AddonModFeedbackHelper.instance.openFeature(feature, this.getPlace(), this.analysis()?.group);
   }
@@ -125,12 +126,16 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
     void CoreNavigator.instance.push('AddonModFeedbackFormPage', { ...this.getPlace(), preview });
   }
 
-  protected override async read(readOptions: CoreReadOptions): Promise<FeedbackContent> {
+  protected override firstChoice(): { group: number } {
+    return { group: this.group() ?? 0 };
+  }
+
+  protected override async read(readOptions: CoreReadOptions, choice: { group: number }): Promise<FeedbackContent> {
     const options = { ...readOptions, cmId: this.module().id };
     const activity = await AddonModFeedback.instance.getFeedbackByModule(this.courseId(), options.cmId, readOptions);
     const access = await AddonModFeedback.instance.getAccessRights(activity.id, options);
     const [analysis, goPage, hasOffline] = await Promise.all([
-      access.canviewanalysis ? this.readAnalysis(activity.id, options) : undefined,
+      access.canviewanalysis ? this.readAnalysis(activity.id, choice.group, options) : undefined,
       // It only changes the words of a button.
       mayAnswer(access) ? ignoreErrors(AddonModFeedback.instance.getPageToResume(activity.id, options)) : undefined,
       AddonModFeedbackOffline.instance.hasAnswers(activity.id),
@@ -138,16 +143,11 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
     return { activity, access, analysis, goPage, hasOffline };
   }
 
-  protected override async invalidateContent(): Promise<void> {
-    const feedbackId = this.feedback()?.id ?? this.module().instance ?? 0;
-    await Promise.all([
-      AddonModFeedback.instance.invalidateIndexData(this.courseId(), feedbackId),
-      CoreGroups.instance.invalidateActivityGroupInfo(this.module().id),
-    ]);
-  }
-
-  private async readAnalysis(feedbackId: number, options: CoreReadOptions & { cmId: number }): Promise<Analysis> {
-    const chosen = this.chosenGroup();
+  private async readAnalysis(
+    feedbackId: number,
+    chosen: number,
+    options: CoreReadOptions & { cmId: number },
+  ): Promise<Analysis> {
     const groupInfo = await CoreGroups.instance.getActivityGroupInfo(
       options.cmId,
       false,

@@ -14,12 +14,12 @@ import {
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -74,12 +74,12 @@ export interface AddonModFeedbackFormSubmittedData {
     CoreRecaptchaComponent,
     FormsModule,
     IonButton,
+    IonCard,
     IonCheckbox,
     IonContent,
     IonIcon,
     IonInput,
     IonItem,
-    IonLabel,
     IonRadio,
     IonRadioGroup,
     IonSelect,

@@ -15,7 +15,6 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
-import { AddonModFeedback } from '../../services/feedback';
 import { AddonModFeedbackHelper, AddonModFeedbackPageOptions } from '../../services/feedback-helper';
 import type { AddonModFeedbackNonRespondent } from '../../services/feedback-records';
 import { AddonModFeedbackGroupListBase, AddonModFeedbackPeople } from '../group-list';
@@ -55,9 +54,5 @@ export class AddonModFeedbackNonRespondentsPage extends AddonModFeedbackGroupLis
   ): Promise<AddonModFeedbackPeople<AddonModFeedbackNonRespondent>> {
     const { users, total } = await AddonModFeedbackHelper.instance.getNonRespondents(feedbackId, options);
     return { items: users, total };
-  }
-
-  protected invalidate(feedbackId: number): Promise<void> {
-    return AddonModFeedback.instance.invalidateNonRespondentsData(feedbackId);
   }
 }

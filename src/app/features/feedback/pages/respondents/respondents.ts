@@ -17,7 +17,6 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
-import { AddonModFeedback } from '../../services/feedback';
 import { AddonModFeedbackHelper, AddonModFeedbackPageOptions } from '../../services/feedback-helper';
 import type { AddonModFeedbackAttempt } from '../../services/feedback-records';
 import { AddonModFeedbackGroupListBase, AddonModFeedbackPeople } from '../group-list';
@@ -91,10 +90,6 @@ export class AddonModFeedbackRespondentsPage extends AddonModFeedbackGroupListBa
     const { attempts, anonattempts, totalattempts, totalanonattempts } =
       await AddonModFeedbackHelper.instance.getResponsesPage(feedbackId, options);
     return { items: [...attempts, ...anonattempts], total: totalattempts, anonymousTotal: totalanonattempts };
-  }
-
-  protected invalidate(feedbackId: number): Promise<void> {
-    return AddonModFeedback.instance.invalidateResponsesPages(feedbackId);
   }
 }
 

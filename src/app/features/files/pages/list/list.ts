@@ -5,6 +5,7 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -51,6 +52,7 @@ import { AddonFilesHelper } from '../../services/files-helper';
     IonFabButton,
     IonIcon,
     IonItem,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     IonSelect,

@@ -71,8 +71,4 @@ export class AddonModFolderIndexComponent extends CoreCourseResourceFrameCompone
       entries: AddonModFolder.instance.findLevel(entries, path),
     };
   }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModFolder.instance.invalidateFolder(this.courseId(), this.module().id);
-  }
 }

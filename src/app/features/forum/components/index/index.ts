@@ -39,10 +39,9 @@ import type {
   AddonModForumEventData,
   AddonModForumRecord,
   AddonModForumSortOrder,
-  AddonModForumSyncedEventData,
   AddonModForumViewDiscussionEventData,
 } from '../../services/forum-records';
-import { AddonModForumSyncProvider, syncOfForum } from '../../services/forum-sync';
+import { syncOfForum } from '../../services/forum-sync';
 
 /** A discussion or a reply that the site doesn't have, as the list shows it. */
 interface Unsent {
@@ -161,9 +160,6 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       this.changeDiscussion(change.discussionId, (one) => withChange(one, change));
       return this.readAgain();
     });
-    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, ({ source }) =>
-      source === 'index' ? undefined : this.readAgain(),
-    );
     this.listen<AddonModForumViewDiscussionEventData>(AddonModForumProvider.VIEW_DISCUSSION_EVENT, ({ discussion }) => {
       if (this.isOnline()) {
         this.changeDiscussion(discussion, (one) => ({ ...one, numunread: 0 }));
@@ -214,7 +210,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     if (chosen) {
       this.chosenOrder = chosen;
       void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, chosen.value);
-      await this.showChoice();
+      await this.choose({});
     }
   }
 
@@ -278,17 +274,6 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       canPin: !!canAdd?.canpindiscussions && AddonModForum.instance.isPinningAvailable(),
       availabilityMessage: AddonModForumHelper.instance.getAvailabilityMessage(forum, access),
     };
-  }
-
-  protected override async invalidateContent(): Promise<void> {
-    const forumId = this.activity()?.id ?? this.module().instance ?? 0;
-    await Promise.allSettled([
-      AddonModForum.instance.invalidateForumData(this.courseId()),
-      AddonModForum.instance.invalidateDiscussionsList(forumId),
-      AddonModForum.instance.invalidateAccessInformation(forumId),
-      AddonModForum.instance.invalidateCanAddDiscussion(forumId),
-      CoreGroups.instance.invalidateActivityGroupInfo(this.module().id),
-    ]);
   }
 
   private listen<Data extends AddonModForumEventData>(event: string, callback: (data: Data) => unknown): void {

@@ -213,12 +213,8 @@ export class AddonModForumDiscussionPage implements OnInit {
       return;
     }
     this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.AUTO_SYNCED, (data) => {
-      if (this.isThis(data) && data.userId === this.userId) {
-        void this.refreshPosts();
-      }
-    });
-    this.listen<AddonModForumSyncedEventData>(AddonModForumSyncProvider.MANUAL_SYNCED, (data) => {
-      if (data.source !== 'discussion' && data.forumId === this.forum()?.id && data.userId === this.userId) {
+      const isMeant = data.discussionId ? this.isThis(data) : data.forumId === this.forum()?.id;
+      if (isMeant && data.userId === this.userId) {
         void this.refreshPosts();
       }
     });
@@ -477,10 +473,6 @@ export class AddonModForumDiscussionPage implements OnInit {
       const [warning] = [...replies.warnings, ...ratings.warnings];
       if (warning) {
         void CoreDomUtils.instance.showErrorModal(warning);
-      }
-      if (replies.updated) {
-        const data: AddonModForumSyncedEventData = { forumId: forum.id, userId: this.userId, source: 'discussion' };
-        CoreEvents.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, this.siteId);
       }
     } catch (error) {
       if (showErrors) {

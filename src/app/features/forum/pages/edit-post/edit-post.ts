@@ -1,5 +1,6 @@
 import { Component, ElementRef, OnInit, computed, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFilesComponent } from '@/components/files/files';
@@ -26,6 +27,7 @@ import type { AddonModForumEditedPost, AddonModForumPost, AddonModForumRecord } 
     CoreModalHeaderComponent,
     CoreNoticeComponent,
     IonButton,
+    IonCard,
     IonContent,
     TranslatePipe,
   ],

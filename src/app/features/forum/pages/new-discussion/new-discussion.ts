@@ -1,5 +1,6 @@
 import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -47,6 +48,7 @@ import { AddonModForumSync } from '../../services/forum-sync';
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonButton,
+    IonCard,
     IonContent,
     IonItem,
     IonRefresher,

@@ -15,7 +15,6 @@ import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
 import { panesAround } from '@/components/split-view/panes';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
-import { CoreContentChoice } from '@/core/courses/frame/content-choice';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFabDirective } from '@/directives/fab';
@@ -59,8 +58,6 @@ interface Choice {
 }
 
 interface GlossaryContent extends CoreActivityContent<AddonModGlossaryRecord> {
-  /** What the rows answer. */
-  choice: Choice;
   question: AddonModGlossaryQuestion;
   /** The rows that are shown, page by page. */
   pages: readonly (readonly Row[])[];
@@ -94,7 +91,7 @@ interface GlossaryContent extends CoreActivityContent<AddonModGlossaryRecord> {
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameComponent<GlossaryContent> {
+export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameComponent<GlossaryContent, Choice> {
   override readonly component = AddonModGlossaryProvider.COMPONENT;
   override readonly syncPriority = 650;
   protected override readonly viewed = ['mod_glossary_view_glossary', 'id', { mode: 'letter' }] as const;
@@ -106,8 +103,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
   protected readonly hasRows = computed(() => this.pages().some(({ length }) => length));
   protected readonly unsent = computed(() => (this.isSearch() ? [] : (this.content()?.unsent ?? [])));
   protected readonly isSearch = signal(false);
-
-  protected readonly choice = new CoreContentChoice<Choice>(signal({}), this.content, () => this.showChoice());
 
   protected readonly canLoadMore = computed(() => {
     const { pages = [], pageCount = 0 } = this.content() ?? {};
@@ -142,20 +137,15 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
     );
     if (mode) {
       this.isSearch.set(false);
-      await this.choice.make({ mode });
+      await this.choose({ mode, search: undefined });
     }
   }
 
   protected async toggleSearch(): Promise<void> {
     this.isSearch.update((isSearch) => !isSearch);
-    const { mode, search } = this.choice.wanted();
-    if (!this.isSearch() && search !== undefined) {
-      await this.choice.make({ mode });
+    if (!this.isSearch() && this.wanted().search !== undefined) {
+      await this.choose({ search: undefined });
     }
-  }
-
-  protected async search(text: string): Promise<void> {
-    await this.choice.make({ ...this.choice.wanted(), search: text });
   }
 
   protected openEntry(entryId: number): void {
@@ -179,7 +169,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
         const { entries, pageCount } = await AddonModGlossary.instance.getEntries(activity, question, pages.length);
         const now = this.content();
         // Another list may have come meanwhile.
-        if (now?.choice === before.choice && now.pages.length === pages.length) {
+        if (now?.question === before.question && now.pages.length === pages.length) {
           this.change((content) => ({
             ...content,
             pages: [...content.pages, rowsOf(entries, question, content.pages)],
@@ -194,14 +184,13 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
     }
   }
 
-  protected override async read(options: CoreReadOptions): Promise<GlossaryContent> {
-    const choice = this.choice.wanted();
+  protected override async read(options: CoreReadOptions, choice: Choice): Promise<GlossaryContent> {
     const glossary = await AddonModGlossary.instance.getGlossary(this.courseId(), this.module().id, options);
     const modes = browseModesOf(glossary);
     const mode = modes.find(({ key }) => key === choice.mode) ?? modes[0];
     const question = choice.search === undefined ? { mode: mode.key } : { search: choice.search };
     // As many pages as are shown: the user keeps the place.
-    const shown = this.content()?.choice === choice ? (this.content()?.pages.length ?? 1) : 1;
+    const shown = this.isPending() ? 1 : (this.content()?.pages.length ?? 1);
     const [lists, unsent, hasRatings] = await Promise.all([
       Promise.all(
         Array.from({ length: shown }, (_, page) =>
@@ -218,17 +207,12 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
     }
     return {
       activity: glossary,
-      choice,
       question,
       pages: lists.reduce<(readonly Row[])[]>((pages, { entries }) => [...pages, rowsOf(entries, question, pages)], []),
       pageCount: lists[0].pageCount,
       unsent,
       hasOffline: unsent.length > 0 || hasRatings,
     };
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModGlossary.instance.invalidateGlossary(this.courseId(), this.module().id);
   }
 
   /** What waits on the device is there at once, however slow the site is. */
@@ -239,7 +223,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseActivityFrameCompo
   }
 
   private selectedMode(): AddonModGlossaryBrowseMode['key'] {
-    const { mode } = this.choice.wanted();
+    const { mode } = this.wanted();
     return this.modes().find(({ key }) => key === mode)?.key ?? this.modes()[0].key;
   }
 

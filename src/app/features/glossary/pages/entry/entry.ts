@@ -1,5 +1,4 @@
-import { Component, OnInit, computed, input, viewChild } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
+import { Component, OnInit, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -16,7 +15,6 @@ import { CoreRatingAggregateComponent, CoreRatingRateComponent } from '@/feature
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CoreDateDayOrTimePipe } from '@/pipes/date-day-or-time';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { idParam, numberParam } from '@/singletons/params';
 import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
 
@@ -69,19 +67,7 @@ export class AddonModGlossaryEntryPage implements OnInit {
     () => !!this.glossary()?.allowcomments && CoreComments.instance.areCommentsAvailable(),
   );
 
-  private readonly comments = viewChild(CoreCommentsComponent);
-
   ngOnInit(): void {
     void this.details.open();
-  }
-
-  protected async doRefresh(refresher: RefresherCustomEvent): Promise<void> {
-    const glossary = this.glossary();
-    void this.comments()?.doRefresh();
-    if (glossary) {
-      await ignoreErrors(AddonModGlossary.instance.invalidateGlossary(glossary.course, glossary.coursemodule));
-    }
-    await this.details.reload();
-    void refresher.target.complete();
   }
 }

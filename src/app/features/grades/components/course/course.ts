@@ -1,6 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, computed, input, output } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
@@ -9,9 +8,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
+import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreTextUtils } from '@/singletons/companions';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
@@ -33,6 +32,7 @@ interface Cell {
     CoreFormatTextDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreModuleIconComponent,
     IonContent,
     IonIcon,
     IonRefresher,
@@ -66,12 +66,6 @@ export class CoreGradesCourseComponent implements OnInit {
 
   ngOnInit(): void {
     void this.report.open();
-  }
-
-  protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreGrades.instance.invalidateCourseGradeTable(this.courseId(), this.userId()));
-    await this.report.reload();
-    void refresher.target.complete();
   }
 
   /** Anywhere in a row. Links in feedback lead where they say. */

@@ -1,5 +1,4 @@
 import { Component, OnInit, signal, viewChild } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -17,7 +16,6 @@ import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
 
@@ -65,12 +63,6 @@ export class CoreGradesCoursesPage implements OnInit {
 
   ngOnInit(): void {
     void this.list.open();
-  }
-
-  protected async refreshGrades(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreGrades.instance.invalidateCoursesGrades());
-    await this.list.reload();
-    void refresher.target.complete();
   }
 
   protected gotoCourseGrades(courseId: number): void {

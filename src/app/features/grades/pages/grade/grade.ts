@@ -1,6 +1,5 @@
 import { Component, OnInit, computed, input } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -13,13 +12,12 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
-import { CoreGrades } from '../../services/grades';
 import { CoreGradesHelper } from '../../services/grades-helper';
 import { GRADE_COLUMNS } from '../../services/grades-records';
 
@@ -32,6 +30,7 @@ import { GRADE_COLUMNS } from '../../services/grades-records';
     CoreLinkDirective,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
+    CoreModuleIconComponent,
     CorePageHeaderComponent,
     IonContent,
     IonIcon,
@@ -71,12 +70,6 @@ export class CoreGradesGradePage implements OnInit {
 
   ngOnInit(): void {
     void this.item.open();
-  }
-
-  protected async refreshGrade(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreGrades.instance.invalidateCourseGradeTable(this.courseId(), this.shownUserId()));
-    await this.item.reload();
-    void refresher.target.complete();
   }
 
   private shownUserId(): number {

@@ -1,10 +1,10 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, effect, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
@@ -59,16 +59,15 @@ interface H5PActivityContent extends CoreActivityContent<AddonModH5PActivityReco
     CoreNoticeComponent,
     CoreProgressBarComponent,
     IonButton,
+    IonCard,
     IonIcon,
     IonItem,
     IonLabel,
-    IonList,
     IonSpinner,
     NgTemplateOutlet,
     TranslatePipe,
   ],
   templateUrl: './index.html',
-  styles: '.download { flex: 1 }',
 })
 export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameComponent<H5PActivityContent> {
   override readonly component = AddonModH5PActivity.instance.COMPONENT;
@@ -191,13 +190,6 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
       this.readUnsent(activity),
     ]);
     return { activity, access, file, canDownload: canDownload && CoreContentHost.instance.isAvailable(), ...unsent };
-  }
-
-  protected override async invalidateContent(): Promise<void> {
-    await Promise.all([
-      AddonModH5PActivity.instance.invalidateActivityRecords(this.courseId()),
-      AddonModH5PActivity.instance.invalidateAttempts(this.module().id),
-    ]);
   }
 
   /** What the site doesn't have, and why. */

@@ -122,6 +122,11 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
     CoreNavigator.instance.addRecords({ item: href });
   }
 
+  protected override refreshContent(showErrors: boolean): Promise<void> {
+    this.refreshes++;
+    return super.refreshContent(showErrors);
+  }
+
   protected override async read(options: CoreReadOptions): Promise<ImscpContent> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
     const { refreshes } = this;
@@ -130,10 +135,5 @@ export class AddonModImscpIndexComponent extends CoreCourseResourceFrameComponen
       AddonModImscp.instance.getContents(courseId, cmId, options),
     ]);
     return { activity, files, refreshes };
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    this.refreshes++;
-    return AddonModImscp.instance.invalidatePackage(this.courseId(), this.module().id);
   }
 }

@@ -150,13 +150,6 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
     };
   }
 
-  protected override async invalidateContent(): Promise<void> {
-    const activity = this.activity();
-    if (activity) {
-      await AddonModLesson.instance.invalidate(activity, this.courseId());
-    }
-  }
-
   private async play(how: { continueLast: boolean } | { reviewPage: number }): Promise<void> {
     const params = { lessonId: this.activity()!.id, courseId: this.courseId(), ...how };
     await CoreNavigator.instance.push('AddonModLessonPlayerPage', params);

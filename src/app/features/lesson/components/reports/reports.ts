@@ -1,4 +1,4 @@
-import { Component, computed, effect, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, effect, input, untracked } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -54,14 +54,16 @@ export class AddonModLessonReportsComponent {
   /** The reports are read again when this changes. */
   readonly asked = input<unknown>();
 
-  protected readonly group = linkedSignal(() => this.firstGroup());
-  protected readonly screen = new CoreScreenData((options) => this.read(options), 'core.course.errorgetmodule');
+  protected readonly screen = new CoreScreenData(
+    (options, { group }) => this.read(options, group),
+    'core.course.errorgetmodule',
+    () => ({ group: this.firstGroup() ?? 0 }),
+  );
   protected readonly groupInfo = computed(() => this.screen.data()?.groupInfo);
   protected readonly overview = computed(() => this.screen.data()?.overview);
-  protected readonly selectedGroup = computed(() => this.group() ?? this.groupInfo()?.defaultGroupId ?? 0);
   /** Empty where the report is about everybody. */
   protected readonly selectedGroupName = computed(() =>
-    plainName(this.groupInfo()?.groups.find(({ id }) => id && id === this.selectedGroup())?.name),
+    plainName(this.groupInfo()?.groups.find(({ id }) => id && id === this.screen.data()?.group)?.name),
   );
   protected readonly figures = computed(() => [...scoresOf(this.overview()), ...timesOf(this.overview())]);
 
@@ -72,18 +74,12 @@ export class AddonModLessonReportsComponent {
     });
   }
 
-  protected setGroup(group: number): void {
-    this.group.set(group);
-    this.screen.clear();
-    void this.screen.open();
-  }
-
   protected openStudent(userId: number): void {
     const params = { lessonId: this.lesson().id, courseId: this.courseId(), userId };
     void CoreNavigator.instance.push('AddonModLessonUserRetakePage', params);
   }
 
-  private async read(options: CoreReadOptions) {
+  private async read(options: CoreReadOptions, chosen: number) {
     const lesson = this.lesson();
     const { coursemodule } = lesson;
     const groupInfo: CoreActivityGroupsInfo = await CoreGroups.instance.getActivityGroupInfo(
@@ -94,11 +90,11 @@ export class AddonModLessonReportsComponent {
       false,
       options.readingStrategy,
     );
-    const group = this.group() ?? groupInfo.defaultGroupId;
+    const group = CoreGroups.instance.validateGroupId(chosen, groupInfo);
     const overview = await AddonModLesson.instance.getOverview(lesson, group, options);
     const ids = (overview?.students ?? []).map(({ id }) => id);
     const users = await CoreUser.instance.findUsers(ids, this.courseId(), options);
-    return { groupInfo, overview, users };
+    return { groupInfo, group, overview, users };
   }
 }
 

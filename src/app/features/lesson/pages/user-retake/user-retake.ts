@@ -25,7 +25,6 @@ import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTimeUtils, CoreUtils } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -118,15 +117,6 @@ export class AddonModLessonUserRetakePage implements OnInit {
       void CoreDomUtils.instance.showErrorModal(CoreUtils.instance.addDataNotDownloadedError(error, text));
     }
     this.isChanging.set(false);
-  }
-
-  protected async doRefresh(refresher: HTMLIonRefresherElement): Promise<void> {
-    const lesson = this.data()?.lesson;
-    if (lesson) {
-      await ignoreErrors(AddonModLesson.instance.invalidate(lesson, this.courseId()));
-    }
-    await this.screen.reload();
-    void refresher.complete();
   }
 
   private async read(options: CoreReadOptions): Promise<Report> {

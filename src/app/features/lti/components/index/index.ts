@@ -42,8 +42,4 @@ export class AddonModLtiIndexComponent extends CoreCourseActivityFrameComponent<
   protected override async read(options: CoreReadOptions): Promise<CoreActivityContent<AddonModLtiRecord>> {
     return { activity: await AddonModLti.instance.getLti(this.courseId(), this.module().id, options) };
   }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModLti.instance.invalidateLti(this.courseId());
-  }
 }

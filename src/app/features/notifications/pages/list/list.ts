@@ -1,6 +1,5 @@
 import { Component, OnInit, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -84,11 +83,6 @@ export class AddonNotificationsListPage implements OnInit {
 
   ngOnInit(): void {
     void this.list.open();
-  }
-
-  protected async refreshNotifications({ target }: RefresherCustomEvent): Promise<void> {
-    await this.list.reload();
-    void target.complete();
   }
 
   protected loadMoreNotifications(done: () => void): void {

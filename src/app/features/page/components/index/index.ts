@@ -27,8 +27,4 @@ export class AddonModPageIndexComponent extends CoreCourseResourceFrameComponent
   protected override async read(options: CoreReadOptions): Promise<CoreActivityContent<AddonModPageRecord>> {
     return { activity: await AddonModPage.instance.getPage(this.courseId(), this.module().id, options) };
   }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModPage.instance.invalidatePage(this.courseId(), this.module().id);
-  }
 }

@@ -14,11 +14,10 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
-import { CoreGradesHelper } from '@/features/grades';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { AddonModQuizOverview, readOverview } from '../../services/overview';
-import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
+import { AddonModQuizProvider } from '../../services/quiz';
 import type { AddonModQuizQuiz } from '../../services/quiz-records';
 import { AddonModQuizSync } from '../../services/quiz-sync';
 
@@ -103,13 +102,5 @@ export class AddonModQuizIndexComponent extends CoreCourseActivityFrameComponent
       // Answers that were lost must not be missed by accident.
       warning: overview.syncWarnings.join('<br>'),
     };
-  }
-
-  protected override async invalidateContent(): Promise<void> {
-    const quizId = this.overview()?.quiz.id ?? this.module().instance;
-    await Promise.all([
-      quizId && AddonModQuiz.instance.invalidateQuiz(quizId, this.courseId()),
-      CoreGradesHelper.instance.invalidateActivityGrades(this.courseId()),
-    ]);
   }
 }

@@ -64,12 +64,6 @@ export class AddonModQuizAttemptPage implements OnInit {
     void this.report.open();
   }
 
-  protected async doRefresh(refresher: { complete(): void }): Promise<void> {
-    await ignoreErrors(AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()));
-    await this.report.reload();
-    refresher.complete();
-  }
-
   protected openReview(): void {
     void CoreNavigator.instance.push('AddonModQuizReviewPage', {
       courseId: this.courseId(),

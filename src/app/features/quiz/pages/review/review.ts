@@ -16,7 +16,6 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreQuestion } from '@/features/question';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { openModal } from '@/singletons/modal';
 import { idParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -110,17 +109,6 @@ export class AddonModQuizReviewPage implements OnInit, AddonModQuizNavigationHos
 
   switchMode(): void {
     this.page.update((page) => (page === ALL ? 0 : ALL));
-  }
-
-  protected async refreshData(refresher: { complete(): void }): Promise<void> {
-    await ignoreErrors(
-      Promise.all([
-        AddonModQuiz.instance.invalidateQuiz(this.quizId(), this.courseId()),
-        AddonModQuiz.instance.invalidateAttempt(this.attemptId()),
-      ]),
-    );
-    await this.report.reload();
-    refresher.complete();
   }
 
   protected async openNavigation(): Promise<void> {

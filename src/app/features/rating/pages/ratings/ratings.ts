@@ -1,5 +1,4 @@
 import { Component, OnInit, computed, input } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -16,7 +15,6 @@ import { CoreModalHeaderComponent } from '@/components/page-header/modal-header'
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { ModalController } from '@/singletons/platform';
 import { CoreRatedItem, CoreRating } from '../../services/rating';
 
@@ -55,12 +53,6 @@ export class CoreRatingRatingsPage implements OnInit {
 
   ngOnInit(): void {
     void this.list.open();
-  }
-
-  protected async refreshRatings(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreRating.instance.invalidateItemRatings(this.item()));
-    await this.list.reload();
-    void refresher.target.complete();
   }
 
   protected closeModal(): void {

@@ -98,6 +98,11 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
     }
   }
 
+  protected override refreshContent(showErrors: boolean): Promise<void> {
+    this.refreshes++;
+    return super.refreshContent(showErrors);
+  }
+
   protected override async read(options: CoreReadOptions): Promise<ResourceContent> {
     const [courseId, cmId] = [this.courseId(), this.module().id];
     const { refreshes } = this;
@@ -109,11 +114,6 @@ export class AddonModResourceIndexComponent extends CoreCourseResourceFrameCompo
     const shown = this.content();
     // A film has another address once it is on the device: one that plays would begin anew.
     return { ...content, source: shown && isSame(shown, content) ? shown.source : await this.readSource(content) };
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    this.refreshes++;
-    return AddonModResource.instance.invalidateResource(this.courseId(), this.module().id);
   }
 
   private async readSource({ mode, files: [file] }: Omit<ResourceContent, 'source'>): Promise<string> {

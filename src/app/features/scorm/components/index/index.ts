@@ -88,18 +88,11 @@ const STATUS_MESSAGES: Readonly<Record<string, string>> = {
   ],
   templateUrl: './index.html',
   styles: `
-    span[slot='end'] {
-      max-width: 50%;
-      text-align: end;
-    }
-    .actions {
-      display: flex;
-      flex-wrap: wrap;
-      gap: 8px;
-      padding: 8px 16px 16px;
-    }
-    .actions ion-button {
-      flex: 1 1 200px;
+    dd p {
+      margin: 0;
+      color: var(--core-muted-text);
+      font-size: var(--core-text-note);
+      font-weight: normal;
     }
   `,
 })
@@ -210,14 +203,6 @@ export class AddonModScormIndexComponent extends CoreCourseActivityFrameComponen
       obstacle,
       ...(!activity.warningMessage && (await this.readWork(activity, { ...options, cmId }))),
     };
-  }
-
-  protected override async invalidateContent(): Promise<void> {
-    const id = this.activity()?.id;
-    await Promise.all([
-      AddonModScorm.instance.invalidateScorms(this.courseId()),
-      id && AddonModScorm.instance.invalidateAllScormData(id),
-    ]);
   }
 
   private async readWork(

@@ -94,7 +94,8 @@ export class CoreSitePluginsModuleIndexComponent
     };
   }
 
-  protected override async invalidateContent(): Promise<void> {
+  protected override async refreshContent(showErrors: boolean): Promise<void> {
+    await super.refreshContent(showErrors);
     await this.plugin()?.refreshContent(false);
   }
 

@@ -16,6 +16,7 @@ import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import type { CoreCourseRecord } from '@/core/courses/services/records';
+import { CoreModuleIconComponent } from '@/core/courses/components/module-icon/module-icon';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { FileSizePipe } from '@/pipes/file-size';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
@@ -33,6 +34,7 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
   imports: [
     CoreFormatTextDirective,
     CoreLoadingComponent,
+    CoreModuleIconComponent,
     CorePageHeaderComponent,
     CorePlainNamePipe,
     FileSizePipe,

@@ -33,12 +33,12 @@ describe('the storage of all courses', () => {
     const fixture = TestBed.createComponent(AddonStorageManagerCoursesStoragePage);
     fixture.componentInstance.ionViewWillEnter();
 
-    const free = page.getByRole('button', { name: /^Delete the stored data of (?!all)/ });
+    const free = page.getByRole('button', { name: /^Delete stored data for (?!all)/ });
     await expect.element(free).toBeDisabled();
     await CoreCourse.instance.setCourseStatus(FILES_COURSE, 'notdownloaded');
     await expect.element(free).toBeEnabled();
     // It was never downloaded as a whole.
-    await expect.element(page.getByRole('button', { name: /of all downloaded courses/ })).toBeDisabled();
+    await expect.element(page.getByRole('button', { name: /for all downloaded courses/ })).toBeDisabled();
   });
 
   it('lists also a course that the user is no longer in', async () => {
@@ -51,6 +51,6 @@ describe('the storage of all courses', () => {
 
     const fixture = TestBed.createComponent(AddonStorageManagerCoursesStoragePage);
     fixture.componentInstance.ionViewWillEnter();
-    await expect.element(page.getByRole('button', { name: /^Delete the stored data of Archive/ })).toBeEnabled();
+    await expect.element(page.getByRole('button', { name: /^Delete stored data for Archive/ })).toBeEnabled();
   });
 });

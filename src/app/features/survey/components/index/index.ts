@@ -114,10 +114,6 @@ export class AddonModSurveyIndexComponent extends CoreCourseActivityFrameCompone
     return { activity, questions, hasOffline };
   }
 
-  protected override invalidateContent(): Promise<void> {
-    return AddonModSurvey.instance.invalidate(this.courseId(), this.module().id);
-  }
-
   private hasAnswers(): boolean {
     return Object.values(this.answers()).some((answer) => answer !== undefined && answer !== '');
   }

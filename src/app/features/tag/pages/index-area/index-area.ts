@@ -1,5 +1,4 @@
 import { Component, OnInit, Type, computed, inject, input, signal } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -13,7 +12,6 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreTagAreaDelegate } from '@/core/tag/services/tag-area-delegate';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator } from '@/singletons/companions';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexQuery } from '../../services/tag';
@@ -72,12 +70,6 @@ export class CoreTagIndexAreaPage implements OnInit {
 
   ngOnInit(): void {
     void this.open();
-  }
-
-  protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query(), this.areaId()));
-    await this.list.reload();
-    void refresher.target.complete();
   }
 
   private async open(): Promise<void> {

@@ -1,5 +1,4 @@
 import { Component, OnInit, computed, input, viewChild } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -15,7 +14,6 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { numberParam, switchParam } from '@/singletons/params';
 import { CoreTag, CoreTagIndexArea, CoreTagIndexQuery } from '../../services/tag';
 
@@ -67,12 +65,6 @@ export class CoreTagIndexPage implements OnInit {
 
   ngOnInit(): void {
     void this.list.open();
-  }
-
-  protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreTag.instance.invalidateTagIndexPerArea(this.query()));
-    await this.list.reload();
-    void refresher.target.complete();
   }
 
   protected openArea(area: CoreTagIndexArea): void {

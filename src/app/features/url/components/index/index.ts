@@ -59,8 +59,4 @@ export class AddonModUrlIndexComponent extends CoreCourseResourceFrameComponent<
     const activity = await AddonModUrl.instance.getUrl(this.courseId(), this.module().id, options);
     return { activity, address: await AddonModUrl.instance.getAddress(activity, options) };
   }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModUrl.instance.invalidateUrl(this.courseId(), this.module().id);
-  }
 }

@@ -1,5 +1,4 @@
 import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
-import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -112,12 +111,6 @@ export class CoreUserParticipantsComponent implements OnInit {
       this.list.clear();
       void this.list.open();
     }
-  }
-
-  protected async refreshParticipants(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreUser.instance.invalidateCourseParticipants(this.courseId()));
-    await this.list.reload();
-    void refresher.target.complete();
   }
 
   protected gotoParticipant({ id }: CoreUserProfile): void {

@@ -2,6 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import type { SafeUrl } from '@angular/platform-browser';
 import type { RefresherCustomEvent } from '@ionic/angular';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
@@ -46,6 +47,7 @@ interface Detail {
     CoreLoadingComponent,
     CorePageHeaderComponent,
     CoreUserProfileFieldComponent,
+    IonCard,
     IonContent,
     IonItem,
     IonItemDivider,

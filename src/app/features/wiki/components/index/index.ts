@@ -10,7 +10,6 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
 import { CoreNotSentComponent } from '@/components/not-sent/not-sent';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
-import { CoreContentChoice } from '@/core/courses/frame/content-choice';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { nameOfType } from '@/core/courses/services/contents';
@@ -47,9 +46,9 @@ interface Choice {
   owner?: AddonModWikiOwner;
 }
 
+const FIRST_PAGE: Choice = { pageId: undefined, pageTitle: undefined };
+
 interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
-  /** What the page answers. */
-  choice: Choice;
   subwikis: readonly AddonModWikiNamedSubwiki[];
   /** The part of the wiki that is shown. Missing where the user may read none. */
   subwiki?: AddonModWikiNamedSubwiki;
@@ -84,7 +83,7 @@ interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent<WikiContent> {
+export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent<WikiContent, Choice> {
   override readonly component = AddonModWikiProvider.COMPONENT;
   protected override readonly viewed = ['mod_wiki_view_wiki', 'wikiid'] as const;
   protected override readonly sync = AddonModWikiSync.instance;
@@ -96,13 +95,8 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
   readonly groupId = input(undefined, { transform: numberParam });
   readonly userId = input(undefined, { transform: numberParam });
 
-  protected readonly choice = new CoreContentChoice<Choice>(
-    computed(() => this.choiceOfAddress()),
-    this.content,
-    () => this.showChoice(),
-  );
   /** Nobody should read, or write, in another part than the one that they have just chosen. */
-  private readonly shown = computed(() => (this.choice.isPending() ? undefined : this.content()));
+  private readonly shown = computed(() => (this.isPending() ? undefined : this.content()));
 
   protected readonly subwiki = computed(() => this.shown()?.subwiki);
   protected readonly hasSubwikis = computed(() => (this.content()?.subwikis.length ?? 0) > 1);
@@ -155,7 +149,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
       event,
     );
     if (owner) {
-      await this.choice.make({ owner });
+      await this.choose({ ...FIRST_PAGE, owner });
     }
   }
 
@@ -173,7 +167,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
       Translate.instance.instant('addon.mod_wiki.map'),
     );
     if (choice?.type === 'home') {
-      await this.choice.make({ owner: this.subwiki() });
+      await this.choose({ ...FIRST_PAGE, owner: this.subwiki() });
     } else if (choice) {
       const { id, title } = choice.goto;
       await this.openPage(id ? { pageId: id } : { pageTitle: CoreTextUtils.instance.cleanTags(title, true) });
@@ -191,17 +185,15 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
     this.openForm(pageTitle === undefined ? { isOther: 1 } : { pageTitle });
   }
 
-  protected override async read(options: CoreReadOptions): Promise<WikiContent> {
+  protected override async read(options: CoreReadOptions, { pageId, pageTitle, owner }: Choice): Promise<WikiContent> {
     const cmId = this.module().id;
-    const choice = this.choice.wanted();
-    const { pageId, pageTitle, owner } = choice;
     const wiki = await AddonModWiki.instance.getWiki(this.courseId(), cmId, options);
     const [subwikis, page] = await Promise.all([
       AddonModWiki.instance.getSubwikis(wiki, options).then((all) => readSubwikiNames(wiki, all, options)),
       pageId ? AddonModWiki.instance.getPage(pageId, { cmId, ...options }) : undefined,
     ]);
     const hasOffline = await AddonModWikiOffline.instance.hasPages(wiki.id);
-    const content = { activity: wiki, choice, subwikis, hasOffline };
+    const content = { activity: wiki, subwikis, hasOffline };
     const wanted = page ?? owner;
     const subwiki = (wanted && subwikis.find(isOwnedBy(wanted))) ?? ownSubwiki(subwikis);
     if (!subwiki) {
@@ -232,10 +224,6 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
     return stored ? { ...shown, stored } : { ...shown, missing: title };
   }
 
-  protected override invalidateContent(): Promise<void> {
-    return AddonModWiki.instance.invalidate(this.courseId(), this.module().id);
-  }
-
   /** Gives up a page that the site doesn't have. */
   protected async discard(stored: AddonModWikiStoredPage): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
@@ -245,7 +233,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
     }
   }
 
-  private choiceOfAddress(): Choice {
+  protected override firstChoice(): Choice {
     const [groupid, userid] = [this.groupId(), this.userId()];
     const owner =
       groupid === undefined && userid === undefined ? undefined : { groupid: groupid ?? 0, userid: userid ?? 0 };

@@ -32,12 +32,13 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFileUploader } from '@/services/file-uploader';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
-import { listenToSite } from '@/singletons/events';
+import { CoreEvents, listenToSite } from '@/singletons/events';
 import { AddonModWorkshopAssessmentEditor } from '../../services/assessment-editor';
 import { AddonWorkshopAssessmentStrategyDelegate } from '../../services/strategy-delegate';
 import { AddonModWorkshopProvider } from '../../services/workshop';
 import { WEIGHTS } from '../../services/workshop-helper';
 import type { AddonModWorkshopAccess, AddonModWorkshopWorkshop } from '../../services/workshop-records';
+import { AddonModWorkshopSyncProvider } from '../../services/workshop-sync';
 import type { AddonModWorkshopOpenForm } from '../form';
 import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-version';
 
@@ -112,7 +113,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
   });
 
   constructor() {
-    listenToSite(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, () => {
+    listenToSite([CoreEvents.WS_CACHE_INVALIDATED, AddonModWorkshopSyncProvider.AUTO_SYNCED], () => {
       // Nobody's words may vanish from the screen.
       if (!this.edit()) {
         void this.load();

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, computed, input, signal } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -8,6 +8,7 @@ import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
+import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreCourseActivityFrameComponent } from '@/core/courses/frame/activity-frame';
 import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-frame';
@@ -19,7 +20,7 @@ import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
-import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
+import { AddonModWorkshopProvider } from '../../services/workshop';
 import type { AddonModWorkshopTask } from '../../services/workshop-records';
 import { AddonModWorkshopSync } from '../../services/workshop-sync';
 import {
@@ -41,6 +42,7 @@ import { AddonModWorkshopTaskComponent } from '../task/task';
     CoreCourseModuleIntroComponent,
     CoreFormatTextDirective,
     CoreGroupSelectorComponent,
+    CoreLoadingComponent,
     CoreRefusedWorkComponent,
     IonButton,
     IonCard,
@@ -54,7 +56,10 @@ import { AddonModWorkshopTaskComponent } from '../task/task';
   templateUrl: './index.html',
   styleUrls: ['../workshop.css', './index.css'],
 })
-export class AddonModWorkshopIndexComponent extends CoreCourseActivityFrameComponent<AddonModWorkshopIndexView> {
+export class AddonModWorkshopIndexComponent extends CoreCourseActivityFrameComponent<
+  AddonModWorkshopIndexView,
+  AddonModWorkshopReportPlace
+> {
   /** Whose submissions the report shows first. */
   readonly group = input(undefined, { transform: numberParam });
 
@@ -65,8 +70,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseActivityFrameCompo
   protected readonly phases = AddonModWorkshopProvider;
   protected readonly phase = computed(() => Number(this.activity()?.phase ?? 0));
   protected readonly currentPhase = computed(() => this.content()?.phases.find(({ code }) => code === this.phase()));
-  /** What the user has chosen of the report. */
-  private readonly place = signal<AddonModWorkshopReportPlace | undefined>(undefined);
 
   constructor() {
     super();
@@ -109,26 +112,19 @@ export class AddonModWorkshopIndexComponent extends CoreCourseActivityFrameCompo
     }
   }
 
-  protected setGroup(group: number): void {
-    this.place.set({ group, page: 0 });
-    void this.showChoice();
+  /** The part of the report to begin with. */
+  protected override firstChoice(): AddonModWorkshopReportPlace {
+    return { group: this.group() ?? 0, page: 0 };
   }
 
-  protected gotoSubmissionsPage(page: number): void {
-    this.place.set({ group: this.content()?.report?.group ?? 0, page });
-    void this.showChoice();
-  }
-
-  protected override async read(options: CoreReadOptions): Promise<AddonModWorkshopIndexView> {
-    const place = this.place() ?? { group: this.group() ?? 0, page: 0 };
+  protected override async read(
+    options: CoreReadOptions,
+    place: AddonModWorkshopReportPlace,
+  ): Promise<AddonModWorkshopIndexView> {
     const view = await readIndexView(this.module(), this.courseId(), place, options);
     if (options.readingStrategy === undefined) {
       void prepareToWrite(view);
     }
     return view;
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return AddonModWorkshop.instance.invalidateContent(this.courseId(), this.module().id);
   }
 }
