@@ -12,8 +12,22 @@ import type { CoreSyncPageBlock } from './page-block';
 /** Milliseconds that somebody who has just saved is ready to wait for more. */
 const PATIENCE = 10_000;
 
+/** What the site has in the place of a change that other people, or another device, can make too. */
+export interface CoreOutboxPlace {
+  /** Nobody has changed it since the version that the user's change begins from. */
+  readonly isUntouched: boolean;
+  /**
+   * What stands there, for comparing with `markOf`; empty when nothing does. Sites clean texts and sort files, so it says
+   * less than there is: two versions can have the same mark.
+   */
+  readonly mark: string;
+}
+
 /** Sends what waits in an outbox, one change after the other, in the order in which they were made. */
-export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSync {
+export abstract class CoreOutboxSync<
+  Data extends object,
+  Place extends CoreOutboxPlace = CoreOutboxPlace,
+> extends CoreFeatureSync {
   constructor(
     protected readonly outbox: CoreOutbox<Data>,
     component: string,
@@ -79,17 +93,54 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
   }
 
   /**
+   * The user gives up what only the device has. Gives whether that was so: otherwise the site has it by now, or may, and
+   * the feature has to undo it there, with a change under the same key.
+   */
+  async takeBack(
+    item: string | number,
+    key: string | number,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<boolean> {
+    await ignoreErrors(this.waitForSync(item, siteId));
+    return this.outbox.takeBack(item, key, siteId);
+  }
+
+  /**
    * Fails with the site's error when it refuses, or with a `CoreUnsendableError`: that keeps the change, marked. Gives a
    * text for the user when the change was dropped instead, since the site has gone on meanwhile.
+   *
+   * @param place From `readPlace`.
    */
-  protected abstract send(entry: CoreOutboxEntry<Data>, siteId: string): Promise<string | void>;
+  protected abstract send(entry: CoreOutboxEntry<Data>, siteId: string, place?: Place): Promise<string | void>;
+
+  /**
+   * For what several people can change: what the site has there at this moment, past the cache. Nothing is sent over a
+   * version that the user hasn't seen, and nothing twice. Nothing for what is new.
+   */
+  protected async readPlace(_entry: CoreOutboxEntry<Data>, _siteId: string): Promise<Place | undefined> {
+    return undefined;
+  }
+
+  /** What the place of a change says once the change has arrived. */
+  protected async markOf(_entry: CoreOutboxEntry<Data>, _siteId: string): Promise<string> {
+    return '';
+  }
+
+  /** What the user reads when somebody else has changed it. HTML. */
+  protected getConflict(_entry: CoreOutboxEntry<Data>, { mark }: Place): string {
+    return translate(mark ? 'core.changedonsite' : 'core.goneonsite');
+  }
 
   /**
    * Asked before a change is sent again whose first answer was lost. Where the site can tell, a comment that arrived
    * isn't sent twice.
    */
   protected async hasArrived(entry: CoreOutboxEntry<Data>, siteId: string): Promise<boolean> {
-    return (await this.findNew(entry, siteId)) !== undefined;
+    const place = await this.readPlace(entry, siteId);
+    return place
+      ? // A passage made bold has the mark of the version before: that isn't its own.
+        !place.isUntouched && place.mark === (await this.markOf(entry, siteId))
+      : (await this.findNew(entry, siteId)) !== undefined;
   }
 
   /**
@@ -191,19 +242,42 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
   }
 
   /** When only the answer gets lost, the site can tell at once that it has it: the next run may be far off. */
-  private async sendOrFind(entry: CoreOutboxEntry<Data>, siteId: string): Promise<string | void> {
-    const known = entry.maybeSent ? entry.known : await this.findSame(entry, { siteId });
-    await this.outbox.markSending(entry, siteId, known);
+  private async sendOrFind(entry: CoreOutboxEntry<Data>, siteId: string, place?: Place): Promise<string | void> {
     const started = Date.now();
     try {
-      return await this.send(entry, siteId);
+      return await this.send(entry, siteId, place);
     } catch (error) {
-      // Nobody waits twice for a slow site.
-      const canAsk = !isRefusal(error) && Date.now() - started < PATIENCE;
-      if (!canAsk || !(await ignoreErrors(this.hasArrived({ ...entry, maybeSent: true, known }, siteId)))) {
+      // A slow site may have made an earlier try meanwhile, and refuse this one as a second. Nobody waits twice for it.
+      const canAsk = (entry.maybeSent || !isRefusal(error)) && Date.now() - started < PATIENCE;
+      if (!canAsk || !(await ignoreErrors(this.hasArrived({ ...entry, maybeSent: true }, siteId)))) {
         throw error;
       }
     }
+  }
+
+  /** Gives whether the site knows of it now; not when the user has taken it back, or written it anew. */
+  private async sendNew(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<boolean> {
+    const place = await this.readPlace(entry, siteId);
+    const mark = place && (await this.markOf(entry, siteId));
+    if (place && !place.isUntouched) {
+      if (!place.mark && !mark) {
+        // Somebody else has deleted it too.
+        return true;
+      }
+      if (!entry.earlier.some((own) => own.mark === place.mark)) {
+        throw new CoreUnsendableError(this.getConflict(entry, place));
+      }
+    }
+    const known = entry.maybeSent ? entry.known : await this.findSame(entry, { siteId });
+    const marked = { ...entry, known, mark };
+    if (!(await this.outbox.markSending(marked, siteId))) {
+      return false;
+    }
+    const dropped = await this.sendOrFind(marked, siteId, place);
+    if (dropped) {
+      result.warnings.push(dropped);
+    }
+    return true;
   }
 
   private async sendEntry(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<void> {
@@ -211,11 +285,8 @@ export abstract class CoreOutboxSync<Data extends object> extends CoreFeatureSyn
       if (entry.maybeSent && (await this.hasArrived(entry, siteId))) {
         // The app may have ended before it could know.
         (await CoreSites.instance.getSite(siteId)).noteChange();
-      } else {
-        const dropped = await this.sendOrFind(entry, siteId);
-        if (dropped) {
-          result.warnings.push(dropped);
-        }
+      } else if (!(await this.sendNew(entry, siteId, result))) {
+        return;
       }
     } catch (error) {
       if (!isRefusal(error)) {

@@ -5,7 +5,7 @@ export const OUTBOX_TABLE = 'outbox';
 /** What users did without a network. It is nowhere else, so it must not be cleared to free space. */
 export const OUTBOX_SCHEMA: SiteDbSchema = {
   name: 'CoreOutbox',
-  version: 3,
+  version: 4,
   tables: [
     {
       name: OUTBOX_TABLE,
@@ -26,6 +26,8 @@ export const OUTBOX_SCHEMA: SiteDbSchema = {
         { name: 'about', type: 'TEXT' },
         // What looked just like it on the site before it was sent.
         { name: 'known', type: 'TEXT' },
+        // What the site says once it has arrived: see `CoreOutboxPlace`.
+        { name: 'mark', type: 'TEXT' },
         // What it takes the place of, and may have arrived: see `CoreOutboxVersion`.
         { name: 'earlier', type: 'TEXT' },
       ],
@@ -36,7 +38,7 @@ export const OUTBOX_SCHEMA: SiteDbSchema = {
   async migrate(db, oldVersion) {
     if (oldVersion > 0) {
       const columns = await db.getRecordsSql<{ name: string }>(`PRAGMA table_info(${OUTBOX_TABLE})`);
-      for (const name of ['about', 'known', 'earlier'].filter(
+      for (const name of ['about', 'known', 'mark', 'earlier'].filter(
         (one) => !columns.some((column) => column.name === one),
       )) {
         await db.execute(`ALTER TABLE ${OUTBOX_TABLE} ADD COLUMN ${name} TEXT`);

@@ -5,9 +5,10 @@ import { restartClient, setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
+import { wordsOf } from './content-marks';
 import { outboxJob } from './job';
 import { CoreOutbox, CoreOutboxEntry, CoreUnsendableError } from './outbox';
-import { CoreOutboxSync } from './outbox-sync';
+import { CoreOutboxPlace, CoreOutboxSync } from './outbox-sync';
 import { OUTBOX_SCHEMA, OUTBOX_TABLE } from './outbox-table';
 import { getRefusedWork } from './refused-work';
 
@@ -49,6 +50,46 @@ class TickSync extends CoreOutboxSync<Tick> {
 
   protected override async invalidate(): Promise<void> {
     this.expired++;
+  }
+}
+
+interface Page {
+  html: string;
+  basedOn: number;
+}
+
+/** A page that several people write. The site tells its version, and gives back the words without their markup. */
+class PageSync extends CoreOutboxSync<Page> {
+  site = { version: 1, html: 'One' };
+  /** How the next tries end: before or after the site has written. */
+  failures: ('before' | 'after' | 'refused after')[] = [];
+  sent = 0;
+
+  constructor() {
+    super(new CoreOutbox<Page>('Pages'), 'pages', 'pages_synced');
+  }
+
+  protected getEventData(): object {
+    return {};
+  }
+
+  protected override async readPlace({ data }: CoreOutboxEntry<Page>): Promise<CoreOutboxPlace> {
+    return { isUntouched: this.site.version === data.basedOn, mark: wordsOf(this.site.html) };
+  }
+
+  protected override async markOf({ data }: CoreOutboxEntry<Page>): Promise<string> {
+    return wordsOf(data.html);
+  }
+
+  protected async send({ data }: CoreOutboxEntry<Page>): Promise<void> {
+    const failure = this.failures.shift();
+    this.sent++;
+    if (failure !== 'before') {
+      this.site = { version: this.site.version + 1, html: data.html };
+    }
+    if (failure) {
+      throw failure === 'refused after' ? new CoreUnsendableError('There already') : new Error('No answer');
+    }
   }
 }
 
@@ -192,6 +233,63 @@ describe('work that waits to be sent', () => {
     expect(await sentTicks()).toBe(1);
   });
 
+  describe('on what several people write', () => {
+    const write = (pages: PageSync, html: string) =>
+      pages['outbox'].put({ item: 1, key: 'page', data: { html, basedOn: 1 }, about });
+    const refusalsIn = async (pages: PageSync) => (await pages['outbox'].list()).map(({ refusal }) => refusal);
+
+    it.each<{ what: string; tries: PageSync['failures']; html: string; sent: number }>([
+      {
+        what: 'is sent again when it never arrived, also if only a word was made bold',
+        tries: ['before'],
+        html: '<b>One</b>',
+        sent: 2,
+      },
+      { what: 'is sent once when only the answer got lost', tries: ['after'], html: 'Two', sent: 1 },
+      {
+        what: 'has arrived when a slow site refuses it as a second one',
+        tries: ['before', 'refused after'],
+        html: 'Two',
+        sent: 2,
+      },
+    ])('$what', async ({ tries, html, sent }) => {
+      const pages = new PageSync();
+      pages.failures = [...tries];
+      await write(pages, html);
+      await pages.sync(1).catch(() => undefined);
+      await pages.sync(1);
+      expect([pages.site.html, pages.sent, await refusalsIn(pages)]).toEqual([html, sent, []]);
+    });
+
+    it('takes the place of its own earlier version, whose answer got lost, and never of a colleague’s', async () => {
+      const pages = new PageSync();
+      pages.failures = ['after'];
+      vi.spyOn(pages as unknown as { hasArrived(): Promise<boolean> }, 'hasArrived').mockRejectedValueOnce('Offline');
+      await write(pages, 'Two');
+      await expect(pages.sync(1)).rejects.toThrow();
+      await write(pages, 'Three');
+      await pages.sync(1);
+      expect([pages.site.html, await refusalsIn(pages)]).toEqual(['Three', []]);
+
+      await write(pages, 'Four');
+      await pages.sync(1);
+      expect([pages.site.html, await refusalsIn(pages)]).toEqual(['Three', [expect.stringContaining('changed')]]);
+    });
+
+    it('can be taken back until it is on its way', async () => {
+      const pages = new PageSync();
+      await write(pages, 'Two');
+      expect(await pages.takeBack(1, 'page')).toBe(true);
+      await pages.sync(1);
+      expect(pages.sent).toBe(0);
+
+      pages.failures = ['before', 'before'];
+      await write(pages, 'Two');
+      await expect(pages.sync(1)).rejects.toThrow();
+      expect(await pages.takeBack(1, 'page')).toBe(false);
+    });
+  });
+
   it('without a network nothing is tried, and with nothing to send nothing fails', async () => {
     CoreApp.instance.setForceOffline(true);
     expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: [] });
@@ -233,6 +331,7 @@ describe('work that waits to be sent', () => {
     await db.executeBatch([
       `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN about`,
       `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN known`,
+      `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN mark`,
       `ALTER TABLE ${OUTBOX_TABLE} DROP COLUMN earlier`,
       `INSERT INTO ${OUTBOX_TABLE} (outbox, item, data, time, files, refusal)
         VALUES ('Ticks', '1', '{"reply":{"id":5,"message":"<p>Mine</p>"}}', 1, '[]', 'No')`,

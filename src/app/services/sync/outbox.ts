@@ -42,6 +42,8 @@ export interface CoreOutboxChange<Data> {
 export interface CoreOutboxVersion<Data> {
   readonly data: Data;
   readonly known: readonly number[];
+  /** What the site says once it has arrived: see `CoreOutboxPlace`. */
+  readonly mark?: string;
 }
 
 /** A change that the site doesn't have yet, or doesn't accept. */
@@ -60,6 +62,8 @@ export interface CoreOutboxEntry<Data> {
   readonly maybeSent: boolean;
   /** The numbers of what looked just like it on the site before it was sent. */
   readonly known: readonly number[];
+  /** What the site says once it has arrived, as far as it was sent: see `CoreOutboxPlace`. */
+  readonly mark?: string;
   /** The oldest first. */
   readonly earlier: readonly CoreOutboxVersion<Data>[];
   /** Why the site refused it. It isn't sent again until the user decides. */
@@ -84,6 +88,7 @@ interface OutboxRow {
   refusal: string | null;
   about: string | null;
   known: string | null;
+  mark: string | null;
   earlier: string | null;
 }
 
@@ -142,6 +147,7 @@ export class CoreOutbox<Data extends object> {
       filesId: row.filesId ?? undefined,
       maybeSent: !!row.sending,
       known: JSON.parse(row.known ?? '[]') as number[],
+      mark: row.mark ?? undefined,
       earlier: JSON.parse(row.earlier ?? '[]') as CoreOutboxVersion<Data>[],
       refusal: row.refusal ?? undefined,
     }));
@@ -179,6 +185,24 @@ export class CoreOutbox<Data extends object> {
         await CoreFileUploader.instance.removeKeptFiles(this.ownerOfFiles(filesId, siteId));
       }
     });
+  }
+
+  /**
+   * Takes a change out that the site has never heard of. Gives whether it was one: otherwise the site may have it, and
+   * the change stays, with what is known of its versions.
+   */
+  async takeBack(item: string | number, key: string | number, siteId?: string): Promise<boolean> {
+    const entry = await this.get(item, key, siteId);
+    if (!entry || entry.earlier.length) {
+      return false;
+    }
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    // Whoever is about to send it marks it first.
+    const isGone = (await db.deleteRecords(OUTBOX_TABLE, { id: entry.id, sending: 0 })) > 0;
+    if (isGone) {
+      await this.remove(entry, siteId);
+    }
+    return isGone;
   }
 
   /** Takes a change out for a form that is still open: the files in its list stay on the device. */
@@ -226,14 +250,14 @@ export class CoreOutbox<Data extends object> {
     refusals.update((count) => count + 1);
   }
 
-  /** Called before an entry is sent: should the app end before the answer, the next try can ask whether it arrived. */
-  async markSending(
-    { id }: CoreOutboxEntry<Data>,
-    siteId?: string,
-    known: CoreOutboxEntry<Data>['known'] = [],
-  ): Promise<void> {
+  /**
+   * Called before an entry is sent: should the app end before the answer, the next try can ask whether it arrived. Gives
+   * whether it is still there.
+   */
+  async markSending({ id, known, mark }: CoreOutboxEntry<Data>, siteId?: string): Promise<boolean> {
     const db = await CoreSites.instance.getSiteDb(siteId);
-    await db.updateRecords(OUTBOX_TABLE, { sending: 1, known: JSON.stringify(known) }, { id });
+    const state = { sending: 1, known: JSON.stringify(known), mark: mark ?? null };
+    return (await db.updateRecords(OUTBOX_TABLE, state, { id })) > 0;
   }
 
   async markRefused({ id }: CoreOutboxEntry<Data>, refusal: string, siteId?: string): Promise<void> {
@@ -248,8 +272,8 @@ export class CoreOutbox<Data extends object> {
 }
 
 /** All that may have arrived of a change that is replaced. */
-function versionsOf<Data>({ data, known, maybeSent, earlier }: CoreOutboxEntry<Data>): CoreOutboxVersion<Data>[] {
-  return maybeSent ? [...earlier, { data, known }] : [...earlier];
+function versionsOf<Data>({ data, known, mark, maybeSent, earlier }: CoreOutboxEntry<Data>): CoreOutboxVersion<Data>[] {
+  return maybeSent ? [...earlier, { data, known, mark }] : [...earlier];
 }
 
 /** What has waited since before changes said what they are about: every text that can be words. */

@@ -69,7 +69,7 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
     for (const page of data.pages) {
       if (data.isComplete && page === data.pages.at(-1)) {
         const isKept = !!unfinished || others.length > 0 || (mayRepeat && (await this.keepUnfinished(entry, siteId)));
-        await this.outbox.markSending(entry, siteId, [Number(isKept)]);
+        await this.outbox.markSending({ ...entry, known: [Number(isKept)] }, siteId);
       }
       const reply = await AddonModFeedback.instance.processPage(Number(item), page, siteId);
       if (!page.goPrevious && !reply.completed && (reply.jumpto === null || reply.jumpto === page.page)) {

@@ -64,9 +64,7 @@ export class AddonModWorkshopSyncProvider extends CoreActivityOutboxSync<AddonMo
       const isGone = !place.submission && !place.assessment;
       // The user is about to look at what stands there now.
       await ignoreErrors(invalidateWorkshopAnswers(data.cmId, siteId));
-      throw new CoreUnsendableError(
-        Translate.instance.instant(isGone ? 'core.goneonsite' : 'addon.mod_workshop.changedonsite'),
-      );
+      throw new CoreUnsendableError(Translate.instance.instant(isGone ? 'core.goneonsite' : 'core.changedonsite'));
     }
     switch (data.kind) {
       case 'submission':

@@ -13,7 +13,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
   template: `
     @if (texts().length) {
       <core-notice kind="warning" role="status">
-        {{ 'addon.mod_workshop.changedonsite' | translate }} {{ 'addon.mod_workshop.savedover' | translate }}
+        {{ 'core.changedonsite' | translate }} {{ 'addon.mod_workshop.savedover' | translate }}
       </core-notice>
       <ion-card>
         <ion-item lines="none">
