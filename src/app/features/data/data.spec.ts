@@ -119,15 +119,29 @@ describe('a database', () => {
       expect(getComputedStyle(element.querySelector('b')!).color).toBe('rgb(1, 2, 3)');
     });
 
-    it('takes a field by its name, however an editor has written it', () => {
-      const field = { id: 7, type: 'text', name: 'Q&A é  <here>' };
-      const template = '[[Q&amp;A&nbsp;&eacute; &lt;here&gt;]] [[Q&amp;A]]';
+    it.each([
+      ['Q&A é  <here>', '[[Q&amp;A&nbsp;&eacute; &lt;here&gt;]] [[Q&amp;A]]', '&lt;found&gt; [[Q&amp;A]]'],
+      ['Length [cm]', '[[Length [cm]]] [[Length [', '&lt;found&gt; [[Length ['],
+      ['[a] b', '[[[a] b]]', '&lt;found&gt;'],
+      ['a', '[[[a]]] [[b [[a]]', '[&lt;found&gt;] [[b &lt;found&gt;'],
+    ])('takes the field “%s” by its name, however an editor has written it', (name, listtemplate, drawn) => {
       const entry = {
         approved: true,
         contents: { 7: { fieldid: 7, content: '<found>' } },
       } as unknown as AddonModDataEntry;
-      const { html } = drawList({ listtemplate: template } as AddonModDataRecord, [field], [entry]);
-      expect(html).toBe('&lt;found&gt; [[Q&amp;A]]');
+      const { html } = drawList({ listtemplate } as AddonModDataRecord, [{ id: 7, type: 'text', name }], [entry]);
+      expect(html).toBe(drawn);
+    });
+
+    it.each([
+      ['checkbox', 'Crabs##Seaweed', 'Crabs, Seaweed'],
+      ['date', '1798761600', '1 January 2027'],
+      ['url', 'https://a.example/?b&c', 'https://a.example/?b&amp;c'],
+    ])('puts a %s into an attribute as people read it', (type, content, drawn) => {
+      const entry = { approved: true, contents: { 7: { fieldid: 7, content } } } as unknown as AddonModDataEntry;
+      const listtemplate = '<b title="[[A]]">';
+      const { html } = drawList({ listtemplate } as AddonModDataRecord, [{ id: 7, type, name: 'A' }], [entry]);
+      expect(html).toBe(`<b title="${drawn}">`);
     });
 
     it('has a place in the form for what every entry must have', () => {
@@ -199,6 +213,20 @@ describe('a database', () => {
       expect(page.ways()).toEqual(['Previous']);
       page.go('Previous');
       await page.shows('Limpet');
+    });
+
+    it('stays with an entry while others come and go: nobody judges the wrong one', async () => {
+      await open(FINDS, 'teacher');
+      const { entries } = await list();
+      const page = await openEntry({ offset: 24 });
+      await page.shows('(7)');
+      await save({ [fields[0].name]: { content: 'A new one' } });
+      await setApproved(database, entries[24], false);
+      await page.shows('Waiting for approval');
+      await page.shows('(7)');
+      // The one that came next, though it has another place by now.
+      page.go('Next');
+      await page.shows('(6)');
     });
 
     it('goes on over the end of a page, and begins anew where there is none any more', async () => {
@@ -357,6 +385,40 @@ describe('a database', () => {
     // The user has seen it, and wants the own version.
     await save({}, own);
     expect((await named('Limpet <common>')).contents[count.id].content).toBe('231');
+  });
+
+  it('leaves to others what the user hasn’t touched, however often an answer gets lost', async () => {
+    await open(COUNTED);
+    const [, count] = fields;
+    const notes = fields.find(({ type }) => type === 'textarea')!;
+    const limpet = await named('Limpet <common>');
+    const { content } = limpet.contents[notes.id];
+    goOffline(true);
+    // The same words, only more important.
+    await save({ [notes.name]: { content: `<b>${content}</b>` } }, limpet);
+    goOffline(false);
+    await writeAs('teacher', 'mod_data_update_entry', limpet, '500');
+    await demo.control({ faults: [{ kind: 'lost', function: 'mod_data_update_entry' }] });
+    await AddonModDataSync.instance.sync(database.id).catch(() => undefined);
+    await save({ [notes.name]: { content: '<p>They sit.</p>' } }, await named('Limpet <common>'));
+    const { contents, refusal } = await named('Limpet <common>');
+    expect([contents[count.id].content, contents[notes.id].content, refusal]).toEqual([
+      '500',
+      '<p>They sit.</p>',
+      undefined,
+    ]);
+  });
+
+  it('deletes also what was sent since it was shown', async () => {
+    await open(COUNTED);
+    await list();
+    goOffline(true);
+    await save({ [fields[0].name]: { content: 'Whelk' }, [fields[1].name]: { content: '7' } });
+    const shown = await named('Whelk');
+    goOffline(false);
+    await AddonModDataSync.instance.sync(database.id);
+    await deleteEntry(database, shown);
+    expect(await names()).not.toContain('Whelk');
   });
 
   it('keeps what was written in an entry that is gone by now', async () => {

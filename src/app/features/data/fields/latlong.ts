@@ -71,8 +71,9 @@ export class AddonModDataFieldLatlongComponent extends AddonModDataFieldComponen
       const { latitude, longitude } = await CoreGeolocation.instance.getCoordinates();
       this.control('_0').setValue(rounded(latitude));
       this.control('_1').setValue(rounded(longitude));
-    } catch (error) {
-      void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_data.errorlocation', true);
+    } catch {
+      // Devices and browsers say it in words for programmers.
+      void CoreDomUtils.instance.showErrorModal('addon.mod_data.errorlocation', true);
     } finally {
       void loading.dismiss();
     }

@@ -73,13 +73,14 @@ function toDay(date: Date): string {
 
 const NOON = 43200;
 
-/** Most sites keep a day as its noon in UTC: read by the device's clock, that is the next day in New Zealand. */
+/**
+ * Sites keep a day as its noon in UTC, or as its midnight: read by the device's clock, the one is the next day in New
+ * Zealand, the other the day before in America.
+ */
 function readDate(content: string): Date {
   const seconds = Number(content);
   const date = new Date(seconds * 1000);
-  return seconds % (2 * NOON) === NOON
-    ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12)
-    : date;
+  return seconds % NOON === 0 ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12) : date;
 }
 
 function partsOf(day: unknown): [year: number, month: number, day: number] | undefined {
@@ -91,6 +92,9 @@ const date: AddonModDataFieldRules = {
   ...plain,
   getControls: (content) => ({ '': content?.content ? toDay(readDate(content.content)) : '' }),
   getContent: (controls, former) => {
+    if (controls[''] === date.getControls(former)['']) {
+      return former;
+    }
     const [year, month, day] = partsOf(controls['']) ?? [];
     // Noon: who reads it a few time zones away reads the same day.
     const time = year === undefined ? '' : String(new Date(year, month! - 1, day, 12).getTime() / 1000);
@@ -265,6 +269,29 @@ export function isSameContent(
 /** Not by their names: those of pictures from a phone are often the same. */
 export function hasSameFiles(one: AddonModDataContent | undefined, other: AddonModDataContent | undefined): boolean {
   return !CoreFileUploader.instance.areFileListDifferent(filesOf(one), filesOf(other));
+}
+
+/** Tells what the site has for a field from all that it had there before. */
+export function markContent({ content, content1, files = [] }: AddonModDataContent): string {
+  const names = files.map((one) =>
+    isFileEntry(one) ? one.name : [one.filename, one.filesize, one.timemodified].join(),
+  );
+  return JSON.stringify([content ?? '', content1 ?? '', ...names.sort()]);
+}
+
+/** What stands for a field in an attribute of a template, as plain text. An address has to stay one. */
+export function wordsOf(field: AddonModDataField, content: AddonModDataContent): string {
+  switch (field.type) {
+    case 'checkbox':
+    case 'multimenu':
+      return choicesIn(content).join(', ');
+    case 'date':
+    case 'latlong':
+    case 'textarea':
+      return CoreTextUtils.instance.cleanTags(htmlOf(field, content) ?? '', true);
+    default:
+      return content.content ?? '';
+  }
 }
 
 /** The conditions that the form of the advanced search holds. */

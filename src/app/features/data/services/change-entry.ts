@@ -3,7 +3,7 @@ import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
-import { hasSameFiles } from '../fields/rules';
+import { hasSameFiles, isSameContent, markContent } from '../fields/rules';
 import { AddonModDataProvider } from './data';
 import {
   AddonModDataChange,
@@ -27,11 +27,14 @@ import { AddonModDataSync } from './data-sync';
 
 /** Fails with the site's reason when it refuses. */
 export async function deleteEntry(database: AddonModDataRecord, entry: AddonModDataEntry): Promise<void> {
+  const wasOnlyHere = entry.id < 0 && (await AddonModDataOffline.instance.discard(database.id, entry.id));
+  // It may have been sent since it was shown.
+  const currentId = AddonModDataSync.instance.getCurrentId(entry.id);
+  if (!wasOnlyHere && currentId > 0) {
+    await change(database, currentId, { deleted: true });
+  }
   if (entry.id < 0) {
-    await AddonModDataOffline.instance.discard(database.id, entry.id);
     tellChange(database, entry.id, true);
-  } else {
-    await change(database, entry.id, { deleted: true });
   }
 }
 
@@ -88,16 +91,16 @@ export async function saveEntry(
     !hasSameFiles(contents[field.id], entry.contents[field.id]) ||
     !!former?.data.contents?.some(({ fieldid, files }) => fieldid === field.id && files !== undefined);
   const { contents: stored, files } = toStoredContents(fields, contents, hasNewFiles);
-  const { basedOn } = (former?.refusal === undefined && former?.data) || {};
+  // Until the user was told of a change on the site, the own words stand on what was there before.
+  const basis = (former?.refusal === undefined && former?.data) || undefined;
   const change = toOutboxChange(
     database.id,
     {
       ...placeOf(database, entry.id),
       ...former?.data,
       groupId,
-      contents: stored,
-      // Until the user was told of a change on the site, the own text stands on what was there before.
-      basedOn: entry.id > 0 ? (basedOn ?? entry.timemodified) : undefined,
+      contents: entry.id > 0 ? stored.map((content) => withBasis(content, entry, basis)) : stored,
+      basedOn: entry.id > 0 ? (basis?.basedOn ?? entry.timemodified) : undefined,
       deleted: undefined,
       sentBefore: whatWasSent(former),
     },
@@ -123,6 +126,20 @@ export async function saveEntry(
   } finally {
     tellChange(database, entry.id);
   }
+}
+
+/** Others may change other fields meanwhile: only what the user has touched takes the place of what the site has then. */
+function withBasis(
+  content: AddonModDataStoredContent,
+  { contents, contentsOnSite = contents }: AddonModDataEntry,
+  basis: AddonModDataChange | undefined,
+): AddonModDataStoredContent {
+  const { fieldid, type, files } = content;
+  const onSite = contentsOnSite[fieldid] ?? { fieldid, content: null };
+  const isUntouched =
+    files === undefined && isSameContent({ id: fieldid, type }, { ...content, files: onSite.files }, onSite);
+  const before = basis?.contents?.find((former) => former.fieldid === fieldid)?.before;
+  return isUntouched ? { ...content, isTheirs: true } : { ...content, before: before ?? markContent(onSite) };
 }
 
 /** They have moved: the lists of the form get the new ones. */

@@ -134,7 +134,12 @@ export class AddonModDataHelperProvider {
       return changed;
     }
     const own = await AddonModDataOffline.instance.getContents(change, shown, siteId);
-    return { ...changed, approved: approve, contents: { ...shown.contents, ...own } };
+    return {
+      ...changed,
+      approved: approve,
+      contents: { ...shown.contents, ...own },
+      contentsOnSite: shown.contents,
+    };
   }
 
   private async toEntry(change: AddonModDataPending, siteId: string): Promise<AddonModDataEntry> {

@@ -12,6 +12,10 @@ export interface AddonModDataStoredContent extends Omit<AddonModDataContent, 'fi
   type: string;
   /** How many of the change's files are its own; missing where they stay as they are on the site. */
   files?: number;
+  /** Of an entry that the site has: the user has left it alone, so what others make of it stays. */
+  isTheirs?: boolean;
+  /** The mark of what the site had there before the user changed it. */
+  before?: string;
 }
 
 /** Everything that the user has done to one entry since the site heard of it. */
@@ -67,7 +71,10 @@ export class AddonModDataOfflineProvider {
   ): Promise<Record<number, AddonModDataContent>> {
     const contents: Record<number, AddonModDataContent> = {};
     let first = 0;
-    for (const { type: _type, files: count, ...content } of pending.data.contents ?? []) {
+    for (const { type: _type, files: count, isTheirs, before: _before, ...content } of pending.data.contents ?? []) {
+      if (isTheirs && entry) {
+        continue;
+      }
       const own = { ...pending, files: pending.files.slice(first, first + (count ?? 0)) };
       const files =
         count === undefined ? (entry?.contents[content.fieldid]?.files ?? []) : await DATA_OUTBOX.getFiles(own, siteId);
@@ -77,13 +84,14 @@ export class AddonModDataOfflineProvider {
     return contents;
   }
 
-  /** The user doesn't want it any more. What is being sent can't be held back. */
-  async discard(dataId: number, entryId: number, siteId?: string): Promise<void> {
+  /** The user doesn't want it any more. What is being sent can't be held back: gives whether it was still here. */
+  async discard(dataId: number, entryId: number, siteId?: string): Promise<boolean> {
     await CoreSync.instance.waitForSync(AddonModDataProvider.COMPONENT, dataId, siteId);
     const pending = await this.getChange(dataId, entryId, siteId);
     if (pending) {
       await DATA_OUTBOX.remove(pending, siteId);
     }
+    return !!pending;
   }
 }
 
@@ -96,7 +104,7 @@ export function toOutboxChange(
   files?: CoreFileUploaderFile[],
 ): CoreOutboxChange<AddonModDataChange> {
   const { courseId, cmId, entryId, contents = [] } = data;
-  const written = data.deleted ? [] : contents.flatMap(describe);
+  const written = data.deleted ? [] : contents.filter(({ isTheirs }) => !isTheirs).flatMap(describe);
   return { item: dataId, key: entryId, data, about: { courseId, cmId, written }, files };
 }
 

@@ -71,6 +71,8 @@ export interface AddonModDataEntry extends Omit<AddonModDataSiteEntry, 'contents
   offset?: number;
   /** Changes of it wait on the device. */
   hasOffline?: boolean;
+  /** What the site has, where these changes hide it. */
+  contentsOnSite?: Readonly<Record<number, AddonModDataContent>>;
   /** Its deletion waits on the device. */
   deleted?: boolean;
   /** Why the site didn't take the changes. */

@@ -8,7 +8,7 @@ import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
-import { isSameContent, rulesOf } from '../fields/rules';
+import { isSameContent, markContent, rulesOf } from '../fields/rules';
 import { AddonModData, AddonModDataProvider } from './data';
 import {
   AddonModDataChange,
@@ -18,7 +18,12 @@ import {
   DATA_OUTBOX,
   toOutboxChange,
 } from './data-offline';
-import type { AddonModDataRefusal, AddonModDataSiteEntry, AddonModDataValue } from './data-records';
+import type {
+  AddonModDataContent,
+  AddonModDataRefusal,
+  AddonModDataSiteEntry,
+  AddonModDataValue,
+} from './data-records';
 
 /** The site has read the form of an entry, and doesn't take it. */
 class RefusedEntryError extends CoreUnsendableError {
@@ -146,14 +151,28 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
 
   private async update(entry: AddonModDataPending, current: AddonModDataSiteEntry, siteId: string): Promise<void> {
     const { entryId, contents = [], basedOn } = entry.data;
+    const own = contents.filter(({ isTheirs }) => !isTheirs);
     if (current.timemodified !== basedOn) {
+      const changed = own.filter((content) => content.before !== markContent(contentOf(current, content)));
       // It has arrived, only the answer was lost; or somebody else has entered the same. Files don't tell that.
-      if (isLike(current, contents) && (entry.maybeSent || !contents.some(({ files }) => files))) {
+      const isMine = (content: AddonModDataStoredContent): boolean =>
+        isLike(current, [content]) && (entry.maybeSent || !content.files);
+      if (changed.length === own.length && changed.every(isMine)) {
         return;
       }
-      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_data.changedonsite'));
+      const earlier = entry.earlier.flatMap(({ data }) => data.contents ?? []);
+      const isOwn = (content: AddonModDataStoredContent): boolean =>
+        isMine(content) || earlier.some((one) => one.fieldid === content.fieldid && isLike(current, [one]));
+      if (!changed.every(isOwn)) {
+        throw new CoreUnsendableError(Translate.instance.instant('addon.mod_data.changedonsite'));
+      }
     }
-    const answer = await AddonModData.instance.updateEntry(entryId, await this.getValues(entry, siteId), siteId);
+    const merged = contents.map((content) => {
+      const { content: text, content1 } = content.isTheirs ? contentOf(current, content) : content;
+      return { ...content, content: text, content1 };
+    });
+    const values = await this.getValues({ ...entry, data: { ...entry.data, contents: merged } }, siteId);
+    const answer = await AddonModData.instance.updateEntry(entryId, values, siteId);
     this.check(entryId, answer.updated, answer);
   }
 
@@ -185,7 +204,8 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   private async keepAsNew(entry: AddonModDataPending, siteId: string): Promise<string> {
     const dataId = Number(entry.item);
     const entryId = AddonModDataOffline.instance.getFreeId();
-    const data = { ...entry.data, entryId, basedOn: undefined, approve: undefined };
+    const contents = entry.data.contents?.map((content) => ({ ...content, isTheirs: undefined, before: undefined }));
+    const data = { ...entry.data, entryId, contents, basedOn: undefined, approve: undefined };
     const files = await this.outbox.getFiles(entry, siteId);
     await this.outbox.put(toOutboxChange(dataId, data, files), siteId);
     const kept = await AddonModDataOffline.instance.getChange(dataId, entryId, siteId);
@@ -217,18 +237,25 @@ async function findOwn(
   return entries.filter((entry) => entry.userid === userId && isLike(entry, contents)).map(({ id }) => id);
 }
 
+function contentOf(
+  { contents = [] }: AddonModDataSiteEntry,
+  { fieldid }: AddonModDataStoredContent,
+): AddonModDataContent {
+  return contents.find((content) => content.fieldid === fieldid) ?? { fieldid, content: null };
+}
+
 /** The site cleans markup and writes numbers in its own way. */
-function isLike({ contents = [] }: AddonModDataSiteEntry, wanted: readonly AddonModDataStoredContent[]): boolean {
+function isLike(entry: AddonModDataSiteEntry, wanted: readonly AddonModDataStoredContent[]): boolean {
   return wanted.every(({ type, files, ...content }) => {
-    const own = contents.find(({ fieldid }) => fieldid === content.fieldid);
+    const own = contentOf(entry, { type, ...content });
     switch (type) {
       case 'textarea':
-        return wordsOf(own?.content ?? '') === wordsOf(content.content ?? '');
+        return wordsOf(own.content ?? '') === wordsOf(content.content ?? '');
       case 'number':
-        return Number(own?.content ?? '') === Number(content.content ?? '');
+        return Number(own.content ?? '') === Number(content.content ?? '');
       case 'file':
       case 'picture':
-        return files === undefined || (own?.content ?? '') === (content.content ?? '');
+        return files === undefined || (own.content ?? '') === (content.content ?? '');
       default:
         return isSameContent({ id: content.fieldid, type }, own, content);
     }

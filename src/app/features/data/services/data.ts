@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreActivityAnswers, CoreActivityReadOptions } from '@/core/courses/services/activity-answers';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
+import { CoreCourse } from '@/core/courses/services/course';
+import { CoreCourseViews } from '@/core/courses/services/module-views';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreStatusAnswer, checkStatus } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
@@ -85,10 +87,10 @@ export class AddonModDataProvider {
     return this.answers.read('mod_data_get_entry', { entryid: entryId, returncontents: 1 }, options);
   }
 
-  /** The user looks at the entries. Fails when the site can't hear of it. */
-  async logView(dataId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.write('mod_data_view_database', { databaseid: dataId }, { changesNothing: true });
+  /** The user looks at an entry: who came by a link has seen the database too. */
+  async logView({ id, course, coursemodule }: AddonModDataRecord): Promise<void> {
+    const module = await CoreCourse.instance.getModule(coursemodule, course);
+    await CoreCourseViews.instance.logModuleView('mod_data_view_database', { databaseid: id }, module, course);
   }
 
   /** Entries, fields and rights of a database. */

@@ -1,6 +1,6 @@
 import { escapeHTML } from '@/singletons/escape';
 import { Translate } from '@/singletons/platform';
-import { htmlOf, readName } from '../fields/rules';
+import { htmlOf, readName, wordsOf } from '../fields/rules';
 import type { AddonModDataEntry, AddonModDataField, AddonModDataMode, AddonModDataRecord } from './data-records';
 
 /** What a teacher has named in a template. */
@@ -85,7 +85,7 @@ function draw(templates: readonly (readonly [Template, AddonModDataEntry?])[], i
       const { field, action, isInTag } = part;
       const content = field && entry?.contents[field.id];
       if (isInTag) {
-        html.push(escapeHTML(content?.content ?? '').replace(MARKS, ' '));
+        html.push(escapeHTML(field && content ? wordsOf(field, content) : '').replace(MARKS, ' '));
         continue;
       }
       if (!hasState) {
@@ -110,14 +110,22 @@ function readTemplate(source: string, fields: readonly AddonModDataField[]): Tem
   const parts: Template[number][] = [];
   let end = 0;
   let isInTag = false;
-  for (const { 0: marker, 1: name, 2: action, index } of html.matchAll(/\[\[([^[\]]+)\]\]|##(\w+)##/g)) {
-    const field = name ? byName.get(readName(name)) : undefined;
-    // What names no field is text, as it is for the site.
+  // Names can have brackets too: "[[Length [cm]]]".
+  const markers = /\[\[((?:(?!\[\[|\]\]).)+\]?)\]\]|##(\w+)##/gs;
+  for (let found; (found = markers.exec(html));) {
+    const [marker, name, action] = found;
+    const names = name?.endsWith(']') ? [name, name.slice(0, -1)] : [name ?? ''];
+    const known = names.find((one) => byName.has(readName(one)));
+    const field = known === undefined ? undefined : byName.get(readName(known));
     if (field || action) {
-      const text = html.slice(end, index);
+      const text = html.slice(end, found.index);
       isInTag = /<[a-z][^<>]*$/i.test(text) || (isInTag && !text.includes('>'));
       parts.push(text, { field, action, isInTag });
-      end = index + marker.length;
+      end = found.index + marker.length - (known === undefined ? 0 : name.length - known.length);
+      markers.lastIndex = end;
+    } else {
+      // What names no field is text, as it is for the site.
+      markers.lastIndex = found.index + 1;
     }
   }
   return [...parts, html.slice(end)];

@@ -16,6 +16,7 @@ import type {
   AddonModDataMode,
   AddonModDataRecord,
 } from '../../services/data-records';
+import { AddonModDataFieldTextComponent } from '../../fields/text';
 import { AddonModDataFieldsDelegate } from '../../services/fields-delegate';
 
 /** A field of a database, whatever its type. */
@@ -39,7 +40,9 @@ export class AddonModDataFieldPluginComponent implements OnInit {
   private readonly delegate = inject(AddonModDataFieldsDelegate);
 
   ngOnInit(): void {
-    const { component } = this.delegate.getHandler(this.field().type, true) ?? {};
+    const handler = this.delegate.getHandler(this.field().type, true);
+    // Without anything to fill in, no entry could be saved where an unknown type is required.
+    const component = handler?.component ?? (this.form() && AddonModDataFieldTextComponent);
     if (component) {
       const inputs = ['mode', 'field', 'value', 'database', 'error', 'form', 'search', 'entryId'] as const;
       this.place().createComponent(component, {

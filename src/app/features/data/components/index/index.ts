@@ -168,13 +168,9 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
     openEditPage(this.activity()!, { group: this.content()!.group });
   }
 
-  /** In other orders one can't walk on: then it begins with the latest. */
-  protected gotoEntry({ id, offset }: AddonModDataEntry): void {
-    openEntryPage(this.activity()!, {
-      entryId: offset === undefined ? undefined : id,
-      offset,
-      group: this.content()!.group,
-    });
+  /** From it one walks through all, the latest first, also where the list has another order. */
+  protected gotoEntry({ id, offset = 0 }: AddonModDataEntry): void {
+    openEntryPage(this.activity()!, { entryId: id, offset, group: this.content()!.group });
   }
 
   protected override firstChoice(): DataChoice {

@@ -17,6 +17,7 @@ import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
@@ -28,6 +29,7 @@ import { AddonModDataHelper } from '../../services/data-helper';
 import { AddonModDataOffline } from '../../services/data-offline';
 import type {
   AddonModDataAccess,
+  AddonModDataEntry,
   AddonModDataEntryChangedData,
   AddonModDataField,
   AddonModDataRecord,
@@ -36,15 +38,30 @@ import type {
 import { AddonModDataSync, AddonModDataSyncProvider } from '../../services/data-sync';
 import { openEditPage } from '../../services/open-pages';
 
-interface Shown extends Partial<AddonModDataSingleEntry> {
+/** An entry, its place in the list, or both: then one can walk on from it. */
+interface Place {
+  entryId?: number;
+  offset?: number;
+}
+
+/** What the user looks for. */
+interface Choice extends Place {
+  group?: number;
+}
+
+interface Found extends Partial<AddonModDataSingleEntry> {
+  /** Its place, and its neighbours, where one can walk from entry to entry. */
+  offset?: number;
+  previous?: Place;
+  next?: Place;
+}
+
+interface Shown extends Found {
   data: AddonModDataRecord;
   fieldsArray: AddonModDataField[];
   access?: AddonModDataAccess;
   groupInfo: CoreActivityGroupsInfo;
   selectedGroup: number;
-  /** The places of the neighbours, where one can walk from entry to entry. */
-  previousOffset?: number;
-  nextOffset?: number;
 }
 
 /** One entry, as the teacher has laid it out, with what people think of it. The others are one step away. */
@@ -79,15 +96,17 @@ export class AddonModDataEntryPage implements OnInit {
   readonly offset = input(undefined, { transform: numberParam });
   readonly group = input(undefined, { transform: numberParam });
 
-  private readonly reading = new CoreScreenData<Shown>(
-    (options) => this.fetchEntryData(options),
+  private readonly reading = new CoreScreenData<Shown, Choice>(
+    (options, wanted) => this.fetchEntryData(options, wanted),
     'core.course.errorgetmodule',
+    () => ({ entryId: this.entryId(), offset: this.offset(), group: this.group() }),
   );
+  protected readonly wanted = this.reading.wanted;
   protected readonly shown = this.reading.data;
   protected readonly failure = this.reading.failure;
   protected readonly isPullingToRefresh = signal(false);
-  /** Of what is shown now; from then on it stays. */
-  protected readonly renderingEntry = signal(true);
+  /** The number of the entry that stands there; from then on it stays. */
+  protected readonly rendered = signal<number | undefined>(undefined);
 
   protected readonly entry = computed(() => this.shown()?.entry);
   protected readonly showsComments = computed(
@@ -97,13 +116,12 @@ export class AddonModDataEntryPage implements OnInit {
   protected readonly ready = computed(
     () =>
       this.reading.isLoaded() &&
+      !this.reading.isPending() &&
       // Comments stand below: nobody waits for them.
-      (this.isPullingToRefresh() || !this.entry() || !this.renderingEntry()),
+      (this.isPullingToRefresh() || !this.entry() || this.rendered() === this.entry()!.id),
   );
   protected readonly moduleName = nounInSentence(Translate.instance.instant('core.mod_data'));
 
-  /** What the user looks for: first what the page was opened with. */
-  private wanted: { entryId?: number; offset?: number; group?: number } = {};
   private readonly commentsEnabled = CoreComments.instance.areCommentsAvailable();
   private readonly content = viewChild(IonContent);
 
@@ -123,7 +141,6 @@ export class AddonModDataEntryPage implements OnInit {
   }
 
   ngOnInit(): void {
-    this.wanted = { entryId: this.entryId(), offset: this.offset(), group: this.group() };
     void this.load();
   }
 
@@ -133,11 +150,12 @@ export class AddonModDataEntryPage implements OnInit {
   }
 
   protected async gotoEntry(offset: number): Promise<void> {
-    await this.goOn({ offset, group: this.shown()?.selectedGroup });
+    const { previous, next } = this.shown()!;
+    await this.goOn({ entryId: undefined, ...(offset === next?.offset ? next : previous) });
   }
 
   protected async setGroup(group: number): Promise<void> {
-    await this.goOn({ group });
+    await this.goOn({ entryId: undefined, offset: undefined, group });
   }
 
   protected async refreshDatabase(refresher: Event): Promise<void> {
@@ -161,11 +179,8 @@ export class AddonModDataEntryPage implements OnInit {
     }
   }
 
-  private async goOn(wanted: typeof this.wanted): Promise<void> {
-    this.wanted = wanted;
-    this.renderingEntry.set(true);
-    this.reading.clear();
-    await this.reading.open();
+  private async goOn(wanted: Choice): Promise<void> {
+    await this.reading.choose(wanted);
     this.logView();
     void this.content()?.scrollToTop();
   }
@@ -177,62 +192,88 @@ export class AddonModDataEntryPage implements OnInit {
   }
 
   private logView(): void {
-    const { id } = this.shown()?.data ?? {};
-    if (id) {
-      void ignoreErrors(AddonModData.instance.logView(id));
+    const { data } = this.shown() ?? {};
+    if (data) {
+      void ignoreErrors(AddonModData.instance.logView(data));
     }
   }
 
-  private async fetchEntryData(options: CoreReadOptions): Promise<Shown> {
+  private async fetchEntryData(options: CoreReadOptions, wanted: Choice): Promise<Shown> {
+    const isOther = this.reading.isPending();
+    // Others come and go meanwhile: what the user reads, and judges, stays the same entry wherever it stands by now.
+    const place = isOther || !this.entry() ? wanted : { entryId: this.entry()!.id, offset: this.shown()!.offset };
     const cmId = this.cmId();
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
     const [data, groupInfo] = await Promise.all([
       AddonModData.instance.getDatabase(this.courseId(), cmId, options),
       CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, options.readingStrategy),
     ]);
-    const selectedGroup = Number(CoreGroups.instance.validateGroupId(this.wanted.group ?? 0, groupInfo));
+    const selectedGroup = Number(CoreGroups.instance.validateGroupId(wanted.group ?? 0, groupInfo));
     const where = { cmId, groupId: selectedGroup, ...options };
     const [fieldsArray, access] = await Promise.all([
       AddonModData.instance.getFields(data.id, where),
       ignoreErrors(AddonModData.instance.getAccessInformation(data.id, where)),
     ]);
-    const found = await this.setEntryFromOffset(data, selectedGroup, options);
+    const found = await this.findEntry(data, selectedGroup, options, place).catch((error: unknown) => {
+      // Who goes on from entry to entry wants the next one, whichever that is by now.
+      if (isOther && isGone(error) && place.offset !== undefined) {
+        return this.findEntry(data, selectedGroup, options, { offset: place.offset });
+      }
+      throw error;
+    });
     return { data, fieldsArray, access, groupInfo, selectedGroup, ...found };
   }
 
-  private async setEntryFromOffset(
+  private async findEntry(
     data: AddonModDataRecord,
     groupId: number,
     options: CoreReadOptions,
-    { entryId, offset } = this.wanted,
-  ): Promise<Partial<Shown>> {
-    const helper = AddonModDataHelper.instance;
-    if (offset === undefined && entryId) {
-      return helper.fetchEntry(data, entryId, options);
+    { entryId, offset }: Place,
+  ): Promise<Found> {
+    const page = Math.floor(Math.max(offset ?? 0, 0) / AddonModDataProvider.PER_PAGE);
+    const where = { ...options, groupId, page };
+    if (!entryId) {
+      const first = await this.findOnPage(data, where, (one, index) => one.offset === offset || !index);
+      return first ?? (page ? this.findEntry(data, groupId, options, {}) : {});
     }
+    if (offset !== undefined) {
+      // It may have been sent since it was opened.
+      const currentId = AddonModDataSync.instance.getCurrentId(entryId, options.siteId);
+      const isIt = ({ id }: AddonModDataEntry): boolean => id === currentId;
+      const found =
+        (await this.findOnPage(data, where, isIt)) ??
+        // New ones may have moved it over the end of its page.
+        (await ignoreErrors(this.findOnPage(data, { ...where, page: page + 1 }, isIt)));
+      if (found) {
+        return found;
+      }
+    }
+    return AddonModDataHelper.instance.fetchEntry(data, entryId, options);
+  }
+
+  /** Gives the last that fits. */
+  private async findOnPage(
+    data: AddonModDataRecord,
+    options: CoreReadOptions & { groupId: number; page: number },
+    isIt: (entry: AddonModDataEntry, index: number) => boolean,
+  ): Promise<Found | undefined> {
     const perPage = AddonModDataProvider.PER_PAGE;
-    const page = Math.floor(Math.max(offset ?? 0, 0) / perPage);
-    const order = { sort: 0, order: 'DESC', page, perPage } as const;
-    const { entries, offlineEntries, totalcount } = await helper.fetchEntries(data, { ...options, ...order, groupId });
-    const list = [...offlineEntries, ...entries];
-    // It may have been sent since it was opened.
-    const currentId = entryId && AddonModDataSync.instance.getCurrentId(entryId, options.siteId);
-    const found = list.find((one) => (currentId ? one.id === currentId : one.offset === offset));
-    if (entryId && !found) {
-      // Others have come or gone since the list was read.
-      return helper.fetchEntry(data, entryId, options);
-    }
-    const entry = found ?? list.at(0);
+    const order = { sort: 0, order: 'DESC', perPage } as const;
+    const list = await AddonModDataHelper.instance.fetchEntries(data, { ...options, ...order });
+    const all = [...list.offlineEntries, ...list.entries];
+    const entry = all.findLast(isIt);
     if (!entry) {
-      return page ? this.setEntryFromOffset(data, groupId, options, {}) : {};
+      return undefined;
     }
-    const isFirst = entry === list[0] && !page;
-    const isLast = entry === list.at(-1) && (page + 1) * perPage >= totalcount;
+    const placeAt = (offset: number): Place => ({ offset, entryId: all.find((one) => one.offset === offset)?.id });
+    const isFirst = entry === all[0] && !options.page;
+    const isLast = entry === all.at(-1) && (options.page + 1) * perPage >= list.totalcount;
     return {
       // The list doesn't tell how an entry is rated.
-      ...(await helper.fetchEntry(data, entry.id, options)),
-      previousOffset: isFirst ? undefined : entry.offset! - 1,
-      nextOffset: isLast ? undefined : entry.offset! + 1,
+      ...(await AddonModDataHelper.instance.fetchEntry(data, entry.id, options)),
+      offset: entry.offset,
+      previous: isFirst ? undefined : placeAt(entry.offset! - 1),
+      next: isLast ? undefined : placeAt(entry.offset! + 1),
     };
   }
 }
