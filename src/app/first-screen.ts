@@ -1,31 +1,39 @@
 /** In localStorage, which can be read before the databases are open. Only a hint: they say who is signed in. */
-const SIGNED_IN = 'CoreSignedIn';
+const STORE = 'CoreStartScreen';
 
-export function noteSignedIn(isSignedIn: boolean): void {
-  try {
-    if (isSignedIn) {
-      localStorage.setItem(SIGNED_IN, '1');
-    } else {
-      localStorage.removeItem(SIGNED_IN);
-    }
-  } catch {
-    // Without storage, or with a full one, the next start takes a moment longer.
-  }
-}
-
-/** Signed-in users see the main menu first: its code comes while the databases open, not after them. */
-export function fetchFirstScreen(): void {
-  try {
-    if (!localStorage.getItem(SIGNED_IN)) {
-      return;
-    }
-  } catch {
-    return;
-  }
-  // What fails here is fetched again by the router, which tells the user.
-  void Promise.allSettled([
+const SCREENS = {
+  menu: () => [
     import('@/core/mainmenu/mainmenu.module'),
     import('@/core/mainmenu/pages/menu/menu'),
     import('@/core/mainmenu/pages/home/home'),
-  ]);
+  ],
+  sites: () => [import('@/core/login/pages/sites/sites')],
+  site: () => [import('@/core/login/pages/site/site')],
+};
+
+type Screen = keyof typeof SCREENS;
+
+/**
+ * What the last start opened is most probably wanted again. Its code arrives while the databases open; a wrong guess
+ * costs nothing but the guess, and what fails here is fetched again by the router, which tells the user.
+ */
+export function fetchFirstScreen(): void {
+  void Promise.allSettled<unknown>(SCREENS[expectedScreen()]());
+}
+
+export function noteFirstScreen(screen: Screen): void {
+  try {
+    localStorage.setItem(STORE, screen);
+  } catch {
+    // A window without storage, or with a full one, guesses.
+  }
+}
+
+function expectedScreen(): Screen {
+  try {
+    const stored = localStorage.getItem(STORE) ?? '';
+    return Object.hasOwn(SCREENS, stored) ? (stored as Screen) : 'site';
+  } catch {
+    return 'site';
+  }
 }

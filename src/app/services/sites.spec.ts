@@ -83,6 +83,27 @@ describe('an account', () => {
     }
   });
 
+  it.each([
+    ['a newer client', { settings: { config: { tool_mobile_minimumversion: '9.1' } } }, CoreEvents.LOGOUT],
+    ['a new sign-in', { settings: { extension: { code: 0 } } }, CoreEvents.SESSION_EXPIRED],
+  ])('opens at once, and ends when its slow site says later that it wants %s', async (_, wish, end) => {
+    await signIn();
+    await restartClient();
+    const slow = { kind: 'slow', delay: 1500 } as const;
+    await demo.control({
+      ...wish,
+      faults: [
+        { ...slow, path: '/local/mobile/check.php' },
+        { ...slow, function: 'tool_mobile_get_public_config' },
+      ],
+    });
+    events.length = 0;
+    await sites().restoreSession();
+    expect(sites().isLoggedIn()).toBe(true);
+    expect(names()).not.toContain(end);
+    await happened(end);
+  });
+
   it('is one of several, and stays the same when its user signs in again', async () => {
     const student = await signIn();
     const teacher = await signIn('teacher');
@@ -183,8 +204,8 @@ describe('an account', () => {
     const other = demoSite();
     const chosen = await sites().newSite(other.url, (await other.signIn()).token);
     await restoring;
+    await eventually(async () => expect(await sites().getLoggedInSitesIds()).toEqual([chosen]));
     expect(sites().getCurrentSiteId()).toBe(chosen);
-    expect(await sites().getLoggedInSitesIds()).toEqual([chosen]);
   });
 
   it('is open after its user has signed in again, also when it was left meanwhile', async () => {

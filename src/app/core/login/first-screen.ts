@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { CanActivateFn, Router } from '@angular/router';
-import { rememberNextScreen } from '@/guards/next-screen';
+import { noteFirstScreen } from '@/first-screen';
 import { CoreApp, CoreInit, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 
@@ -18,6 +18,6 @@ export const pastInitScreen: CanActivateFn = async () => {
   // Where the build names the sites, the list itself knows what comes next.
   const hasList = CoreConstants.CONFIG.siteurl.length || (await CoreSites.instance.hasSites().catch(() => true));
   const screen = hasList ? 'sites' : 'site';
-  rememberNextScreen(screen);
+  noteFirstScreen(screen);
   return router.parseUrl(`/login/${screen}`);
 };

@@ -1,7 +1,7 @@
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
 import type { CoreSitePublicConfigRecord } from '@/classes/site/types';
-import { allPromises, ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
+import { allPromises, ignoreErrors, wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import type { CoreLogger } from '@/singletons/logger';
@@ -9,8 +9,8 @@ import type { CoreSitesStore } from './store';
 import type { CoreStoredSites } from './stored';
 import { askTwiceIfRefused, wantsNewerClient } from './versions';
 
-/** How long a site may hold up its session, all in all. A connection can be dead without the device knowing. */
-const PATIENCE_MS = 5000;
+/** How long a site may hold up what the device has of it. What it says later counts too. */
+const PATIENCE_MS = 300;
 
 /** Who is signed in. */
 export class CoreSitesSession {
@@ -28,16 +28,11 @@ export class CoreSitesSession {
     // Whatever follows: what treats an expired session works on the current site.
     this.stored.current = site;
 
-    const deadline = Date.now() + PATIENCE_MS;
-    // Both questions at once: the user waits for the answers.
-    const [mustSignIn, config] = site.isLoggedOut()
-      ? [true]
-      : await Promise.all([this.wantsOtherToken(site, deadline), this.askForConfig(site, deadline)]);
-    if (mustSignIn) {
+    if (site.isLoggedOut()) {
       CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, { pageName, params }, siteId);
       return false;
     }
-    if (!(await this.acceptsThisClient(site, config))) {
+    if (CoreApp.instance.isOnline() && !(await this.isWelcome(site, { pageName, params }))) {
       return false;
     }
     if (this.stored.current !== site) {
@@ -50,17 +45,34 @@ export class CoreSitesSession {
     return true;
   }
 
+  /** Whether the site still takes this session. A site that is slow to tell is taken to do so until it has told. */
+  protected async isWelcome(site: CoreSite, target: Readonly<Record<string, unknown>>): Promise<boolean> {
+    let isLate = false;
+    // Both questions at once: the user waits for the answers.
+    const answer = Promise.all([this.wantsOtherToken(site), this.askForConfig(site)]).then(
+      async ([mustSignIn, config]) => {
+        if (mustSignIn) {
+          // Who works already may finish what they write, and comes back to where they are.
+          CoreEvents.trigger(CoreEvents.SESSION_EXPIRED, isLate ? { isRead: true } : target, site.getId());
+        }
+        return !mustSignIn && (await this.acceptsThisClient(site, config));
+      },
+    );
+    const goOn = wait(PATIENCE_MS).then(() => (isLate = true));
+    return Promise.race([answer, goOn]);
+  }
+
   /** Whether the site got the extension plugin after this account was added: its tokens can do more. */
-  protected wantsOtherToken(site: CoreSite, deadline: number): Promise<boolean> {
-    return this.ask(() => site.checkIfLocalMobileInstalledAndNotUsed(), deadline).then(
+  protected wantsOtherToken(site: CoreSite): Promise<boolean> {
+    return site.checkIfLocalMobileInstalledAndNotUsed().then(
       () => true,
       () => false,
     );
   }
 
   /** Nothing when the site doesn't tell it. */
-  protected askForConfig(site: CoreSite, deadline: number): Promise<CoreSitePublicConfigRecord | undefined> {
-    return askTwiceIfRefused(() => ignoreErrors(this.ask(() => site.getPublicConfig(), deadline)), wantsNewerClient);
+  protected askForConfig(site: CoreSite): Promise<CoreSitePublicConfigRecord | undefined> {
+    return askTwiceIfRefused(() => ignoreErrors(site.getPublicConfig()), wantsNewerClient);
   }
 
   protected acceptsThisClient(site: CoreSite, config?: CoreSitePublicConfigRecord): Promise<boolean> {
@@ -69,14 +81,6 @@ export class CoreSitesSession {
       () => true,
       () => false,
     );
-  }
-
-  protected async ask<T>(question: () => Promise<T>, deadline: number): Promise<T> {
-    const patience = deadline - Date.now();
-    if (patience <= 0 || !CoreApp.instance.isOnline()) {
-      throw new CoreError('No answer');
-    }
-    return timeoutPromise(question(), patience);
   }
 
   async login(siteId: string): Promise<void> {

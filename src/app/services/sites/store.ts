@@ -1,4 +1,4 @@
-import { noteSignedIn } from '@/first-screen';
+import { noteFirstScreen } from '@/first-screen';
 import { CoreApp } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import {
@@ -86,7 +86,7 @@ export class CoreSitesStore {
   }
 
   async setCurrent(siteId: string): Promise<void> {
-    noteSignedIn(true);
+    noteFirstScreen('menu');
     if (siteId === this.storedCurrent) {
       // Each start opens the site that is current already, and would wait for the write.
       return;
@@ -98,7 +98,7 @@ export class CoreSitesStore {
   }
 
   async clearCurrent(): Promise<void> {
-    noteSignedIn(false);
+    noteFirstScreen('sites');
     this.storedCurrent = undefined;
     await this.ready;
     await this.appDB.deleteRecords(CURRENT_SITE_TABLE_NAME, { id: 1 });

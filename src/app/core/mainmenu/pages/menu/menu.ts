@@ -15,7 +15,7 @@ import { Platform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject, merge } from 'rxjs';
 import { CoreContentLinksHelperProvider } from '@/core/content-links/services/helper';
-import { rememberFirstTab } from '@/guards/next-screen';
+import { rememberFirstTab } from '@/guards/first-tab';
 import type { CorePageParams } from '@/services/navigator';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';

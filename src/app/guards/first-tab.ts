@@ -1,0 +1,19 @@
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreSites } from '@/singletons/companions';
+
+/** Where the menu begins, in each account. */
+const FIRST_TAB = 'CoreFirstTab';
+
+export function rememberFirstTab(page: string): void {
+  const site = CoreSites.instance.getCurrentSite();
+  void ignoreErrors(Promise.resolve(site?.setLocalSiteConfig(FIRST_TAB, page)));
+}
+
+/** Whether the home tab is most probably the first one again. Only the menu itself knows, once it has its tabs. */
+export async function beginsAtHome(): Promise<boolean> {
+  const site = CoreSites.instance.getCurrentSite();
+  return (
+    !site?.isFeatureDisabled('CoreMainMenuDelegate_CoreHome') &&
+    (await site?.getLocalSiteConfig<string>(FIRST_TAB, '')) === 'home'
+  );
+}
