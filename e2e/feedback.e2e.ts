@@ -4,6 +4,8 @@ import { back, control, screen, startSignedIn, untilKept } from './steps.ts';
 
 const TRIP = 2200;
 const EXHIBITION = 2201;
+/** One question, as often as one likes. */
+const IDEAS = 2202;
 
 const open = (page: Page, client: string, cmId = TRIP) => page.goto(`${client}/home/feedback/${cmId}`);
 const press = (page: Page, name: string) => screen(page).getByRole('button', { name, exact: true }).last().click();
@@ -68,6 +70,22 @@ test('a feedback is answered without a network, and arrives as a whole', async (
   const { requests } = await control(site);
   const sent = requests.flatMap(({ functions }) => functions).filter(({ name }) => /process_page/.test(name));
   expect(sent.map(({ args }) => Number((args as { page: number }).page))).toEqual([0, 1, 2]);
+});
+
+test('who has to sign in again while submitting reads that it was submitted', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await control(site, { activity: { id: IDEAS, settings: { due: 0 } } });
+  await open(page, client, IDEAS);
+  await press(page, 'Answer the questions');
+  await question(page, 'best idea').getByRole('textbox').fill('A sauna.');
+  await control(site, { removeTokens: 'student' });
+  await press(page, 'Submit');
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await screen(page).getByRole('button', { name: 'Sign in' }).click();
+  await expect(page.getByText('You have submitted your answers.')).toBeVisible();
+  await expect(question(page, 'best idea')).toHaveCount(0);
+  await press(page, 'Continue');
+  await expect(page).toHaveURL(/course/);
 });
 
 test('a teacher sees what the answers come to, who gave them and who didn’t', async ({ page, client, site }) => {

@@ -5,12 +5,16 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
+import { CoreLoadingComponent } from '../loading/loading';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 
-/** Lets the user choose whose work an activity shows. Draws nothing where there are no groups. */
+/**
+ * Lets the user choose whose work an activity shows; draws no selector where there are no groups. What belongs to the
+ * group stands inside, so that nobody sees the work of one group under the name of another.
+ */
 @Component({
   selector: 'core-group-selector',
-  imports: [CorePlainNamePipe, FormsModule, IonItem, IonSelect, IonSelectOption, TranslatePipe],
+  imports: [CoreLoadingComponent, CorePlainNamePipe, FormsModule, IonItem, IonSelect, IonSelectOption, TranslatePipe],
   template: `
     @let info = groupInfo();
     @if (info && (info.separateGroups || info.visibleGroups)) {
@@ -30,12 +34,15 @@ import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
         </ion-select>
       </ion-item>
     }
+    <core-loading [hideUntil]="!isPending()"><ng-content /></core-loading>
   `,
 })
 export class CoreGroupSelectorComponent {
   readonly groupInfo = input<CoreActivityGroupsInfo>();
   /** What the user has asked for; the selector shows whose work is read for it, by the same rule. */
   readonly selected = input(0);
+  /** What is inside still answers an earlier choice. */
+  readonly isPending = input(false);
   readonly selectedChange = output<number>();
 
   protected readonly shown = computed(() => {

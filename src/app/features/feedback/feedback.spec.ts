@@ -31,6 +31,8 @@ const TRIP = 2200;
 const EXHIBITION = 2201;
 /** One question, as often as one likes. */
 const IDEAS = 2202;
+/** Asks whether one is a person. */
+const WISHES = 2203;
 /** The site's first number for a response that wasn't there before. */
 const FIRST_NEW = 5001;
 
@@ -217,6 +219,56 @@ describe('a feedback', () => {
       CoreApp.instance.setForceOffline(false);
       await AddonModFeedbackSync.instance.syncAll();
       expect(await finished()).toEqual([['A sauna.'], ['More stoves.']]);
+    });
+
+    it('is final without a network too, where one answers once', async () => {
+      await Promise.all([CoreCourses.instance.getUserCourses(), CoreCourse.instance.getSections(COURSE)]);
+      CoreApp.instance.setForceOffline(true);
+      await leave(0, [1, '8']);
+      await leave(1, [2]);
+      await leave(2, [3, 'More tea.']);
+      await openPages(`/home/feedback/${TRIP}`);
+      await expect.element(screen.getByText('You have submitted your answers.')).toBeVisible();
+      await expect.element(screen.getByRole('button', { name: /answer/i })).not.toBeInTheDocument();
+    });
+
+    it('goes on with what the site didn’t take, which then takes its place', async () => {
+      await open(IDEAS);
+      CoreApp.instance.setForceOffline(true);
+      expect(await leave(0, ['A sauna.'])).toMatchObject({ completedOffline: true });
+      // The teacher asks more meanwhile.
+      const question = { typ: 'textfield', presentation: '30|255', required: true };
+      const items = [
+        { ...question, name: 'What?' },
+        { typ: 'pagebreak', name: '' },
+        { ...question, name: 'Why?' },
+      ];
+      await demo.control({ activity: { id: IDEAS, settings: { items } } });
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      expect(await finished()).toEqual([]);
+      expect((await FEEDBACK_OUTBOX.list()).map(({ refusal }) => refusal)).toEqual([
+        expect.stringContaining('missing'),
+      ]);
+
+      expect(await AddonModFeedback.instance.getPageToResume(feedbackId, options)).toBe(1);
+      expect((await show(0)).map(answerOf)).toEqual(['A sauna.']);
+      expect(await leave(1, ['It is cold.'])).toMatchObject({ completed: true });
+      expect(await finished()).toEqual([['A sauna.', 'It is cold.']]);
+      expect(await FEEDBACK_OUTBOX.has()).toBe(false);
+    });
+
+    it('keeps its last page until somebody can prove to be a person', async () => {
+      await open(WISHES);
+      CoreApp.instance.setForceOffline(true);
+      expect(await leave(0, ['A pony.', ''])).toMatchObject({ needsNetwork: true, page: 0, completed: false });
+      CoreApp.instance.setForceOffline(false);
+      await AddonModFeedbackSync.instance.syncAll();
+      expect((await show(0)).map(answerOf)).toEqual(['A pony.', '']);
+      expect(await leave(0, ['A pony.', ''])).toMatchObject({ isRefused: true });
+      expect(await finished()).toEqual([]);
+      expect(await leave(0, ['A pony.', 'proof'])).toMatchObject({ completed: true });
+      expect(await finished()).toHaveLength(1);
     });
 
     it('waits as a whole when its first page never arrived', async () => {

@@ -1,6 +1,6 @@
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { introFilesOf } from '@/core/courses/services/activity-records';
-import { CoreGroups } from '@/services/groups';
+import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { AddonModFeedback } from './feedback';
 
@@ -20,12 +20,9 @@ export async function downloadFeedback(
     CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, siteId, false, readingStrategy),
   ]);
   await Promise.all([
-    access.canviewanalysis &&
-      instance.getGroupAnalysis(feedback.id, {
-        ...options,
-        // The one that the screen begins with.
-        groupId: CoreGroups.instance.validateGroupId(0, groupInfo),
-      }),
+    ...(access.canviewanalysis
+      ? groupsOf(groupInfo).map((groupId) => instance.getGroupAnalysis(feedback.id, { ...options, groupId }))
+      : []),
     ...(access.cancomplete && access.cansubmit && access.isopen && !access.isempty
       ? [
           instance.getPageToResume(feedback.id, options),
@@ -35,4 +32,9 @@ export async function downloadFeedback(
       : []),
   ]);
   return [...introFilesOf(feedback), ...items.flatMap(({ itemfiles }) => itemfiles)];
+}
+
+/** Those that the screen offers. */
+function groupsOf({ groups, separateGroups, visibleGroups }: CoreActivityGroupsInfo): number[] {
+  return separateGroups || visibleGroups ? groups.map(({ id }) => id) : [0];
 }

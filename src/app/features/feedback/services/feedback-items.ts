@@ -115,8 +115,10 @@ export function isAnsweredWith(item: AddonModFeedbackItem, answer: string, wante
 export function checkAnswers(items: readonly AddonModFeedbackFormItem[]): boolean {
   for (const item of items) {
     const answer = answerOf(item);
-    const { template, required, rangefrom = -Infinity, rangeto = Infinity } = item;
-    item.isEmpty = !!template && template !== 'label' && !!Number(required) && !answer;
+    const { template, rangefrom = -Infinity, rangeto = Infinity } = item;
+    // Sites don't call it required, but take nothing without it. Without their key it can't be answered at all.
+    const isRequired = template === 'captcha' ? !!item.captcha : !!Number(item.required);
+    item.isEmpty = !!template && template !== 'label' && isRequired && !answer;
     item.hasError = template === 'numeric' && !!answer && !(Number(answer) >= rangefrom && Number(answer) <= rangeto);
   }
   return !items.some(({ isEmpty, hasError }) => isEmpty || hasError);

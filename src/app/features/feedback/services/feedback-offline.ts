@@ -8,8 +8,6 @@ import type { AddonModFeedbackField } from './feedback-records';
 export interface AddonModFeedbackStoredPage {
   page: number;
   fields: readonly AddonModFeedbackField[];
-  /** The user went back from it: it needn't be complete. */
-  goPrevious: boolean;
   /** The questions and answers in words, in HTML. */
   written: readonly string[];
 }
@@ -18,17 +16,10 @@ export interface AddonModFeedbackStoredPage {
 export interface AddonModFeedbackStoredResponse {
   courseId: number;
   cmId: number;
-  /** In the order of the form. */
+  /** In the order of the form. From `nextPage` on they needn't be complete. */
   pages: readonly AddonModFeedbackStoredPage[];
-  /** Where the user goes on; absent behind the last page. */
+  /** Where the user goes on. Absent once the response is submitted: then nobody changes it any more. */
   nextPage?: number;
-  /** The last page is among them. */
-  isComplete: boolean;
-  /**
-   * The user may answer again: once this is complete, it is handed in, and the next answers are another response. Absent
-   * where the site doesn't say it.
-   */
-  isRepeatable?: boolean;
   /**
    * When the response on the site was last changed, as far as the device knew; 0 for never. Absent when it needn't be
    * looked at: the user had the newest one before them.
@@ -37,10 +28,17 @@ export interface AddonModFeedbackStoredResponse {
 }
 
 /** Where a page leads. */
-export interface AddonModFeedbackStep extends Pick<AddonModFeedbackStoredResponse, 'isRepeatable'> {
-  goPrevious: boolean;
-  nextPage?: number;
-  basedOn?: number;
+export interface AddonModFeedbackStep extends Pick<AddonModFeedbackStoredResponse, 'nextPage' | 'basedOn'> {
+  /** The pages that are asked after these answers. */
+  asked: readonly number[];
+}
+
+/** How far a response got on its way; what the outbox keeps of it as `known`. */
+export enum AddonModFeedbackProgress {
+  PagesSent = 2,
+  /** The last page is on its way, and the site has an unfinished response until that arrives. */
+  LastSent = 1,
+  LastSentAlone = 0,
 }
 
 type Entry = CoreOutboxEntry<AddonModFeedbackStoredResponse>;
@@ -55,14 +53,19 @@ export class AddonModFeedbackOfflineProvider {
     return FEEDBACK_OUTBOX.has(feedbackId, siteId);
   }
 
-  /** The response that will be sent, and can still be changed. */
+  /** The response that the user goes on with: an unfinished one, or one that the site didn't take. */
   async getResponse(feedbackId: number, siteId?: string): Promise<Entry | undefined> {
-    return (await getWaiting(feedbackId, siteId)).find((entry) => !isHandedIn(entry));
+    return (await FEEDBACK_OUTBOX.list(feedbackId, siteId)).findLast(({ refusal, data, known }) =>
+      // Where the site had newer answers, nothing was sent: those count, and the refused ones stay beside them.
+      refusal === undefined ? data.nextPage !== undefined : known.length > 0,
+    );
   }
 
-  /** Whether a response waits that can't be changed any more. What the site has of an unfinished one belongs to it. */
-  async isHandedIn(feedbackId: number, siteId?: string): Promise<boolean> {
-    return (await getWaiting(feedbackId, siteId)).some(isHandedIn);
+  /** Whether a submitted response waits. What the site has of an unfinished one belongs to it. */
+  async isSubmitted(feedbackId: number, siteId?: string): Promise<boolean> {
+    return (await FEEDBACK_OUTBOX.list(feedbackId, siteId)).some(
+      ({ refusal, data }) => refusal === undefined && data.nextPage === undefined,
+    );
   }
 
   /** By the ids of their items. */
@@ -71,38 +74,35 @@ export class AddonModFeedbackOfflineProvider {
     return answersIn(response?.data.pages.flatMap(({ fields }) => fields) ?? []);
   }
 
-  /** A page as the outbox takes it: with those before it that still wait. */
+  /** A page as the outbox takes it: with the others that still wait. */
   async toChange(
     feedbackId: number,
     { courseId, cmId }: { courseId: number; cmId: number },
     page: number,
     items: readonly AddonModFeedbackFormItem[],
-    { goPrevious, nextPage, basedOn, isRepeatable }: AddonModFeedbackStep,
+    { asked, nextPage, basedOn }: AddonModFeedbackStep,
   ): Promise<CoreOutboxChange<AddonModFeedbackStoredResponse>> {
     const former = await this.getResponse(feedbackId);
     const written = items.flatMap((item) => {
       const answer = item.template === 'label' || item.template === 'captcha' ? '' : answerOf(item);
       return answer ? `<p><strong>${item.name}</strong><br>${printAnswer(item, answer)}</p>` : [];
     });
-    // Pages that are no longer asked after these answers would be taken for another response.
-    const isStillAsked = (other: number): boolean =>
-      other < page || (other > page && (goPrevious || (nextPage !== undefined && other >= nextPage)));
     const pages = [
-      ...(former?.data.pages.filter((one) => isStillAsked(one.page)) ?? []),
-      { page, fields: fieldsOf(items), goPrevious, written },
+      // Pages that are no longer asked after these answers would be taken for another response.
+      ...(former?.data.pages.filter((one) => one.page !== page && asked.includes(one.page)) ?? []),
+      { page, fields: fieldsOf(items), written },
     ].sort((a, b) => a.page - b.page);
+    const isWaiting = former && former.refusal === undefined;
     return {
       item: feedbackId,
-      // What the site has refused stays beside it.
+      // It takes the place of what the site refused: the form began with that.
       key: former?.key ?? Date.now(),
       data: {
         courseId,
         cmId,
         pages,
         nextPage,
-        isComplete: (!goPrevious && nextPage === undefined) || !!former?.data.isComplete,
-        isRepeatable,
-        basedOn: former ? (former.maybeSent ? undefined : former.data.basedOn) : basedOn,
+        basedOn: isWaiting ? (former.maybeSent ? undefined : former.data.basedOn) : basedOn,
       },
       about: { courseId, cmId, written: pages.flatMap((one) => one.written), isWhole: true },
     };
@@ -110,9 +110,3 @@ export class AddonModFeedbackOfflineProvider {
 }
 
 export class AddonModFeedbackOffline extends makeSingleton(AddonModFeedbackOfflineProvider) {}
-
-async function getWaiting(feedbackId: number, siteId?: string): Promise<Entry[]> {
-  return (await FEEDBACK_OUTBOX.list(feedbackId, siteId)).filter(({ refusal }) => refusal === undefined);
-}
-
-const isHandedIn = ({ data }: Entry): boolean => data.isComplete && data.isRepeatable === true;

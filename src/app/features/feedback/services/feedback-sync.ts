@@ -8,7 +8,7 @@ import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModFeedback, AddonModFeedbackPageReply } from './feedback';
-import { AddonModFeedbackStoredResponse, FEEDBACK_OUTBOX } from './feedback-offline';
+import { AddonModFeedbackProgress, AddonModFeedbackStoredResponse, FEEDBACK_OUTBOX } from './feedback-offline';
 
 type Entry = CoreOutboxEntry<AddonModFeedbackStoredResponse>;
 
@@ -23,7 +23,8 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
   }
 
   /**
-   * Stores what was filled in, and sends it at once where that is possible. Fails with the site's reason when it refuses.
+   * Stores what was filled in, and sends it at once where that is possible. Fails with the site's reason when it
+   * refuses; the form begins with it the next time.
    *
    * @param stored Called when the device has it.
    * @returns What the site says to it; nothing while it waits.
@@ -39,17 +40,13 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
     stored?.();
     const waiting = await this.sendNow(change, siteId);
     if (waiting?.refusal !== undefined) {
-      if (change.data.pages.length === 1) {
-        // The form still has it. Earlier pages are nowhere else.
-        await this.outbox.remove(waiting, siteId);
-      }
       throw new CoreError(waiting.refusal);
     }
     return waiting ? undefined : (this.replies.get(reply) ?? {});
   }
 
   protected placeOf({ data }: Entry): AddonModFeedbackStoredResponse | undefined {
-    return data.isComplete ? data : undefined;
+    return data.nextPage === undefined ? data : undefined;
   }
 
   protected getEventData(item: string): object {
@@ -58,21 +55,29 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
 
   protected async send(entry: Entry, siteId: string): Promise<void> {
     const { item, data, maybeSent } = entry;
-    const [first, ...others] = data.pages;
+    const { pages, nextPage, basedOn } = data;
     // Where nobody answers twice, the site itself refuses what comes too late.
-    const mayRepeat = data.isRepeatable !== false;
-    const unfinished = mayRepeat || data.basedOn !== undefined ? await this.getTimeOfUnfinished(entry, siteId) : 0;
-    const hasChanged = !!unfinished && data.basedOn !== undefined && unfinished !== data.basedOn;
-    if ((hasChanged && !maybeSent) || (mayRepeat && !unfinished && first.page > 0)) {
+    const mayRepeat = await this.mayRepeat(entry, siteId);
+    const unfinished = mayRepeat || basedOn !== undefined ? await this.getTimeOfUnfinished(entry, siteId) : 0;
+    const hasChanged = !!unfinished && basedOn !== undefined && unfinished !== basedOn;
+    if ((hasChanged && !maybeSent) || (mayRepeat && !unfinished && pages[0].page > 0)) {
       throw new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answerschangedonsite'));
     }
-    for (const page of data.pages) {
-      if (data.isComplete && page === data.pages.at(-1)) {
-        const isKept = !!unfinished || others.length > 0 || (mayRepeat && (await this.keepUnfinished(entry, siteId)));
-        await this.outbox.markSending({ ...entry, known: [Number(isKept)] }, siteId);
+    if (!maybeSent) {
+      await this.outbox.markSending({ ...entry, known: [AddonModFeedbackProgress.PagesSent] }, siteId);
+    }
+    for (const page of pages) {
+      const isLast = nextPage === undefined && page === pages.at(-1);
+      if (isLast) {
+        const isKept = !!unfinished || pages.length > 1 || (mayRepeat && (await this.keepUnfinished(entry, siteId)));
+        const { LastSent, LastSentAlone } = AddonModFeedbackProgress;
+        await this.outbox.markSending({ ...entry, known: [isKept ? LastSent : LastSentAlone] }, siteId);
       }
-      const reply = await AddonModFeedback.instance.processPage(Number(item), page, siteId);
-      if (!page.goPrevious && !reply.completed && (reply.jumpto === null || reply.jumpto === page.page)) {
+      // Where the user has yet to go on, a page needn't be complete.
+      const goPrevious = nextPage !== undefined && page.page >= nextPage;
+      const reply = await AddonModFeedback.instance.processPage(Number(item), { ...page, goPrevious }, siteId);
+      const isTaken = reply.completed || goPrevious || (reply.jumpto !== null && reply.jumpto !== page.page && !isLast);
+      if (!isTaken) {
         throw new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answersrefused'));
       }
       this.replies.set(replyKey(item, siteId), reply);
@@ -88,14 +93,15 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
    */
   protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
     const { item, key, data } = entry;
-    const [isKept] = (await this.outbox.get(item, key!, siteId))?.known ?? [];
-    if (isKept === undefined) {
-      // The last page wasn't on its way yet. Those before it can be sent twice.
+    const [progress = AddonModFeedbackProgress.PagesSent] = (await this.outbox.get(item, key!, siteId))?.known ?? [];
+    if (progress === AddonModFeedbackProgress.PagesSent) {
+      // Pages before the last one can be sent twice.
       return false;
     }
     const options = { cmId: data.cmId, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
     const { cansubmit } = await AddonModFeedback.instance.getAccessRights(Number(item), options);
-    return !cansubmit || (!!isKept && !(await this.getTimeOfUnfinished(entry, siteId)));
+    const wasKept = progress === AddonModFeedbackProgress.LastSent;
+    return !cansubmit || (wasKept && !(await this.getTimeOfUnfinished(entry, siteId)));
   }
 
   /** Of a response on one page, the site has nothing unfinished: it gets the page as such first. Gives whether it has. */
@@ -105,6 +111,12 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
     const unfinished = { page, fields: fields.filter(({ name }) => !/captcha/.test(name)), goPrevious: true };
     await ignoreErrors(AddonModFeedback.instance.processPage(Number(entry.item), unfinished, siteId));
     return !!(await this.getTimeOfUnfinished(entry, siteId));
+  }
+
+  /** Unless the site says that one can't. */
+  private async mayRepeat({ data: { courseId, cmId } }: Entry, siteId: string): Promise<boolean> {
+    const feedback = await ignoreErrors(AddonModFeedback.instance.getFeedbackByModule(courseId, cmId, { siteId }));
+    return !!(feedback?.multiple_submit ?? true);
   }
 
   private getTimeOfUnfinished({ item, data: { cmId } }: Entry, siteId: string): Promise<number> {

@@ -11,7 +11,6 @@ import { AddonModFeedbackOffline, AddonModFeedbackStoredPage } from './feedback-
 import { AddonModFeedbackAnswers, AddonModFeedbackPage, getPage, pagesToAsk } from './feedback-pages';
 import type {
   AddonModFeedbackAccessInfo,
-  AddonModFeedbackField,
   AddonModFeedbackItem,
   AddonModFeedbackRecord,
   AddonModFeedbackResponsesPage,
@@ -42,6 +41,8 @@ export interface AddonModFeedbackPageReply {
 export interface AddonModFeedbackOutcome {
   /** The answers that can't be taken are marked. */
   isRefused?: boolean;
+  /** The answers are kept. The page is still there, since it can't be left without a network. */
+  needsNetwork?: boolean;
   /** The page to show now. */
   page?: number;
   completed: boolean;
@@ -51,9 +52,6 @@ export interface AddonModFeedbackOutcome {
   completionPageContents: string;
   siteAfterSubmit: string;
 }
-
-/** Begins the keys of all that the device keeps about a feedback. */
-const keyOf = (feedbackId: number, name = ''): string => `AddonModFeedback:${feedbackId}:${name}`;
 
 /** Feedbacks: their questions, and what people have answered. */
 @Injectable({ providedIn: 'root' })
@@ -93,28 +91,28 @@ export class AddonModFeedbackProvider {
   /** Where the user goes on with an unfinished response. Only for who can answer now. */
   async getPageToResume(feedbackId: number, options: CoreActivityReadOptions): Promise<number | undefined> {
     const waiting = await AddonModFeedbackOffline.instance.getResponse(feedbackId, options.siteId);
-    if (waiting) {
-      // One that is complete can still be looked through from its beginning.
-      return waiting.data.nextPage ?? 0;
+    if (waiting && waiting.refusal === undefined) {
+      return waiting.data.nextPage;
     }
-    if (await AddonModFeedbackOffline.instance.isHandedIn(feedbackId, options.siteId)) {
+    if (await AddonModFeedbackOffline.instance.isSubmitted(feedbackId, options.siteId)) {
       return undefined;
     }
     const { gopage } = await this.read<{ gopage: number }>('launch_feedback', feedbackId, {}, options);
-    return gopage > 0 ? gopage : undefined;
+    // What the site refused is gone through again from the page that it didn't take.
+    return gopage > 0 || waiting ? gopage : undefined;
   }
 
   /** What the user has answered so far. */
   async getAnswers(feedbackId: number, options: CoreActivityReadOptions): Promise<AddonModFeedbackAnswers> {
     const name = 'get_unfinished_responses';
-    const [isHandedIn, unfinished, waiting] = await Promise.all([
-      AddonModFeedbackOffline.instance.isHandedIn(feedbackId, options.siteId),
+    const [isSubmitted, unfinished, waiting] = await Promise.all([
+      AddonModFeedbackOffline.instance.isSubmitted(feedbackId, options.siteId),
       ignoreErrors(this.read<{ responses: { item: number; value: string }[] }>(name, feedbackId, {}, options)),
       AddonModFeedbackOffline.instance.getAnswers(feedbackId, options.siteId),
       // For what is stored without a network: it says which answers the user had before them.
       ignoreErrors(this.getTimeOfUnfinished(feedbackId, options)),
     ]);
-    const onSite = isHandedIn ? [] : (unfinished?.responses ?? []);
+    const onSite = isSubmitted ? [] : (unfinished?.responses ?? []);
     return new Map([...onSite.map(({ item, value }) => [item, value] as const), ...waiting]);
   }
 
@@ -165,35 +163,32 @@ export class AddonModFeedbackProvider {
     page: number,
     items: readonly AddonModFeedbackFormItem[],
     goPrevious: boolean,
-    options: CoreActivityReadOptions & { courseId: number; stored?: () => void },
+    options: CoreActivityReadOptions & { courseId: number; stored?: (isSubmitted: boolean) => void },
   ): Promise<AddonModFeedbackOutcome> {
+    const isOnline = CoreApp.instance.isOnline();
+    // Nobody can prove without a network to be a person. The page waits for that, with its answers.
+    const needsNetwork = !goPrevious && !isOnline && items.some(({ template }) => template === 'captcha');
     const outcome = { completed: false, completedOffline: false, completionPageContents: '', siteAfterSubmit: '' };
-    if (!checkAnswers(items) && !goPrevious) {
+    if (!checkAnswers(items) && !goPrevious && !needsNetwork) {
       return { ...outcome, isRefused: true };
     }
-    const isOnline = CoreApp.instance.isOnline();
-    const [feedback, all, before, basedOn] = await Promise.all([
-      this.getFeedbackByModule(options.courseId, options.cmId, options),
+    const [all, before, basedOn] = await Promise.all([
       this.getItems(feedbackId, options),
       this.getAnswers(feedbackId, options),
       isOnline ? undefined : ignoreErrors(this.getTimeOfUnfinished(feedbackId, options)),
     ]);
-    const pages = pagesToAsk(
-      all.items,
-      new Map([...before, ...items.map((item) => [item.id, answerOf(item)] as const)]),
-    );
-    const nextPage = goPrevious ? pages.findLast((one) => one < page) : pages.find((one) => one > page);
+    const answers = new Map([...before, ...items.map((item) => [item.id, answerOf(item)] as const)]);
+    const asked = pagesToAsk(all.items, answers);
+    const others = goPrevious ? asked.filter((one) => one < page).reverse() : asked.filter((one) => one > page);
+    const nextPage = needsNetwork ? page : others.at(0);
 
-    const change = await AddonModFeedbackOffline.instance.toChange(feedbackId, options, page, items, {
-      goPrevious,
-      nextPage,
-      basedOn,
-      isRepeatable: feedback.multiple_submit === undefined ? undefined : !!feedback.multiple_submit,
-    });
+    const step = { asked, nextPage, basedOn };
+    const change = await AddonModFeedbackOffline.instance.toChange(feedbackId, options, page, items, step);
     const { AddonModFeedbackSync } = await import('./feedback-sync');
-    const reply = await AddonModFeedbackSync.instance.savePages(change, options.stored);
-    const completed = reply?.completed ?? (!goPrevious && nextPage === undefined);
+    const reply = await AddonModFeedbackSync.instance.savePages(change, () => options.stored?.(nextPage === undefined));
+    const completed = reply?.completed ?? nextPage === undefined;
     return {
+      needsNetwork,
       page: completed ? undefined : (reply?.jumpto ?? nextPage),
       completed,
       completedOffline: completed && !reply,
@@ -205,13 +200,7 @@ export class AddonModFeedbackProvider {
   /** Tells the site what was filled in. */
   async processPage(
     feedbackId: number,
-    {
-      page,
-      fields,
-      goPrevious,
-    }: Pick<AddonModFeedbackStoredPage, 'page' | 'goPrevious'> & {
-      fields: readonly AddonModFeedbackField[];
-    },
+    { page, fields, goPrevious }: Pick<AddonModFeedbackStoredPage, 'page' | 'fields'> & { goPrevious: boolean },
     siteId: string,
   ): Promise<AddonModFeedbackPageReply> {
     const site = await CoreSites.instance.getSite(siteId);
@@ -241,14 +230,9 @@ export class AddonModFeedbackProvider {
     options: CoreActivityReadOptions,
   ): Promise<Reply> {
     return this.answers.read<Reply>(`mod_feedback_${name}`, { feedbackid: feedbackId, ...args }, options, {
-      cacheKey: keyOf(feedbackId, name),
       // Without a network it must be known too.
       cacheErrors: [NOT_STARTED],
     });
-  }
-
-  private async expire(prefix: string): Promise<void> {
-    await CoreSites.instance.getCurrentSite()?.invalidateWsCacheForKeyStartingWith(prefix);
   }
 }
 

@@ -11,7 +11,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreChartComponent } from '@/components/chart/chart';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
-import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreTabComponent } from '@/components/tabs/tab';
@@ -22,7 +21,7 @@ import { CoreCourseModuleIntroComponent } from '@/core/courses/frame/module-intr
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -66,7 +65,6 @@ type Tab = AddonModFeedbackFormSubmittedData['tab'];
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreGroupSelectorComponent,
-    CoreLoadingComponent,
     CoreNoticeComponent,
     CoreRefusedWorkComponent,
     CoreTabComponent,
@@ -132,13 +130,19 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
 
   protected override async read(readOptions: CoreReadOptions, choice: { group: number }): Promise<FeedbackContent> {
     const options = { ...readOptions, cmId: this.module().id };
+    // Whether one can answer changes by itself, and at other devices.
+    const newest = { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
     const activity = await AddonModFeedback.instance.getFeedbackByModule(this.courseId(), options.cmId, readOptions);
-    const access = await AddonModFeedback.instance.getAccessRights(activity.id, options);
-    const [analysis, goPage, hasOffline] = await Promise.all([
+    const [onSite, isSubmitted, hasOffline] = await Promise.all([
+      AddonModFeedback.instance.getAccessRights(activity.id, newest),
+      AddonModFeedbackOffline.instance.isSubmitted(activity.id),
+      AddonModFeedbackOffline.instance.hasAnswers(activity.id),
+    ]);
+    const access = { ...onSite, cansubmit: onSite.cansubmit && (!isSubmitted || !!activity.multiple_submit) };
+    const [analysis, goPage] = await Promise.all([
       access.canviewanalysis ? this.readAnalysis(activity.id, choice.group, options) : undefined,
       // It only changes the words of a button.
-      mayAnswer(access) ? ignoreErrors(AddonModFeedback.instance.getPageToResume(activity.id, options)) : undefined,
-      AddonModFeedbackOffline.instance.hasAnswers(activity.id),
+      mayAnswer(access) ? ignoreErrors(AddonModFeedback.instance.getPageToResume(activity.id, newest)) : undefined,
     ]);
     return { activity, access, analysis, goPage, hasOffline };
   }

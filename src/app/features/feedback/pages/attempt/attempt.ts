@@ -1,8 +1,10 @@
 import { Component, OnInit, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -45,9 +47,11 @@ interface ShownAttempt {
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     IonAvatar,
+    IonCard,
     IonContent,
     IonItem,
     IonLabel,
+    IonList,
     TranslatePipe,
   ],
   templateUrl: './attempt.html',

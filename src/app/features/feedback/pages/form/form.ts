@@ -40,14 +40,15 @@ import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idParam, switchParam } from '@/singletons/params';
-import { Network } from '@/singletons/platform';
+import { Network, Translate } from '@/singletons/platform';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedback, AddonModFeedbackOutcome, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackHelper } from '../../services/feedback-helper';
 import { AddonModFeedbackFormItem, answerOf } from '../../services/feedback-items';
+import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import type { AddonModFeedbackAccessInfo, AddonModFeedbackRecord } from '../../services/feedback-records';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
 
@@ -58,6 +59,11 @@ export interface AddonModFeedbackFormSubmittedData {
   tab: 'overview' | 'analysis';
   /** The site hears of it later. */
   offline: boolean;
+}
+
+/** What the page finds when it is loaded again. */
+interface PageRecords {
+  isSubmitted: boolean;
 }
 
 /** Where a feedback is answered page by page, or only looked through. */
@@ -117,6 +123,7 @@ export class AddonModFeedbackFormPage implements OnInit {
   private readonly injector = inject(Injector);
   private readonly content = viewChild.required(IonContent);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private readonly wasSubmitted = !!CoreNavigator.instance.getRecords<PageRecords>().isSubmitted;
   private page = 0;
   /** The answers with which the page was shown. */
   private shown = '';
@@ -134,13 +141,14 @@ export class AddonModFeedbackFormPage implements OnInit {
     listenToSite<CoreSyncResult & { feedbackId: number }>(
       AddonModFeedbackSync.instance.autoSynced,
       ({ feedbackId, warnings: [warning] }) => {
-        if (feedbackId !== this.feedback()?.id || this.preview()) {
+        // While it loads, the form sends what waits by itself.
+        if (feedbackId !== this.feedback()?.id || this.preview() || !this.feedbackLoaded()) {
           return;
         }
         if (this.completed()) {
           this.completedOffline.update((isWaiting) => isWaiting && !!warning);
         } else if (warning) {
-          // Without the pages that the site has refused, the response would be complete and lack their answers.
+          // The site didn't take earlier pages: the form goes on there.
           void CoreDomUtils.instance.showErrorModal(warning);
           void this.load();
         }
@@ -175,8 +183,13 @@ export class AddonModFeedbackFormPage implements OnInit {
         this.items.set(items.map((item) => AddonModFeedbackHelper.instance.getItemForm(item, false)));
       } else {
         // What waits on the device belongs to this response.
-        await ignoreErrors(AddonModFeedbackSync.instance.syncIfNeeded(feedback.id));
-        await this.showPage((await AddonModFeedback.instance.getPageToResume(feedback.id, options)) ?? 0);
+        const sent = await ignoreErrors(AddonModFeedbackSync.instance.syncIfNeeded(feedback.id));
+        if (sent?.warnings.length) {
+          void CoreDomUtils.instance.showErrorModal(sent.warnings[0]);
+        }
+        if (!(await this.showSubmitted(feedback))) {
+          await this.showPage((await AddonModFeedback.instance.getPageToResume(feedback.id, options)) ?? 0);
+        }
       }
     } catch (error) {
       this.failure.set(error);
@@ -192,8 +205,11 @@ export class AddonModFeedbackFormPage implements OnInit {
       const outcome = await AddonModFeedback.instance.sendFormPage(feedback.id, this.page, this.items(), goPrevious, {
         cmId: this.cmId(),
         courseId: this.courseId(),
-        // Else it would stand in the form again, should the app end before the site has answered.
-        stored: () => this.draft.end(),
+        stored: (isSubmitted) => {
+          // Else it would stand in the form again, should the app end before the site has answered.
+          this.draft.end();
+          CoreNavigator.instance.addRecords({ isSubmitted } satisfies PageRecords);
+        },
       });
       if (outcome.isRefused) {
         // They are marked now.
@@ -203,9 +219,17 @@ export class AddonModFeedbackFormPage implements OnInit {
       }
       this.shown = this.getAnswers();
       await (outcome.page === undefined ? this.complete(outcome) : this.showPage(outcome.page));
+      if (outcome.needsNetwork) {
+        void CoreDomUtils.instance.showAlert(
+          undefined,
+          Translate.instance.instant('addon.mod_feedback.submitneedsnetwork'),
+        );
+      }
     } catch (error) {
+      CoreNavigator.instance.addRecords({ isSubmitted: false } satisfies PageRecords);
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_feedback.errorsending', true);
-      // Only the form has it now.
+      // Whoever proved to be a person must do so again.
+      this.items.update((items) => items.map((item) => (item.template === 'captcha' ? { ...item, value: '' } : item)));
       this.draft.begin(this.shown);
       this.draft.changed();
       if (await ignoreErrors(this.isPageOutdated(feedback.id))) {
@@ -243,7 +267,9 @@ export class AddonModFeedbackFormPage implements OnInit {
     this.draft.changed();
   }
 
-  private async complete(outcome: AddonModFeedbackOutcome): Promise<void> {
+  private async complete(
+    outcome: Pick<AddonModFeedbackOutcome, 'completedOffline' | 'completionPageContents' | 'siteAfterSubmit'>,
+  ): Promise<void> {
     this.submitted = 'overview';
     this.siteAfterSubmit = outcome.siteAfterSubmit;
     this.completionPageContents.set(outcome.completionPageContents);
@@ -261,6 +287,20 @@ export class AddonModFeedbackFormPage implements OnInit {
       AddonModFeedback.instance.getAnswers(id, this.getOptions()),
     ]);
     this.access.update((before) => access ?? before);
+  }
+
+  /**
+   * Says what became of a response that was submitted here before the page was loaded again, as when the session had
+   * ended meanwhile: an empty form would be filled in a second time.
+   */
+  private async showSubmitted({ id, multiple_submit }: AddonModFeedbackRecord): Promise<boolean> {
+    const isWaiting = await AddonModFeedbackOffline.instance.isSubmitted(id);
+    const wasSubmitted = this.wasSubmitted && !(await AddonModFeedbackOffline.instance.getResponse(id));
+    if (!wasSubmitted && (!isWaiting || multiple_submit)) {
+      return false;
+    }
+    await this.complete({ completedOffline: isWaiting, completionPageContents: '', siteAfterSubmit: '' });
+    return true;
   }
 
   /** Whether the site goes on elsewhere: it has refused pages before this one, or the user has gone on at another device. */
