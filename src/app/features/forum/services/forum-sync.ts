@@ -6,6 +6,7 @@ import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -81,7 +82,7 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
   protected async send(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<void> {
     if ('reply' in entry.data) {
       const { reply } = entry.data;
-      const earlier = await this.findEarlier(entry, siteId);
+      const earlier = await this.findEarlierReply(entry, reply, siteId);
       const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
       await (earlier
         ? AddonModForum.instance.updatePost(earlier, reply.subject, reply.message, attachmentsId, siteId)
@@ -112,6 +113,30 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
       // It takes the place of this entry and is sent next. A crash in between must not post to the first group again.
       await this.outbox.put(discussionChange({ ...discussion, groupIds: others }), siteId);
     }
+  }
+
+  /**
+   * The post that an earlier version of a reply has become, to be changed. Whether a post is private can't be changed:
+   * one for other readers goes, or what is now meant for one person would stand there for all.
+   */
+  private async findEarlierReply(
+    entry: CoreOutboxEntry<AddonModForumChange>,
+    { isPrivate }: AddonModForumOfflineReply,
+    siteId: string,
+  ): Promise<number | undefined> {
+    const isForSame = ({ data }: (typeof entry.earlier)[number]): boolean =>
+      'reply' in data && data.reply.isPrivate === isPrivate;
+    const others = entry.earlier.filter((version) => !isForSame(version));
+    const forOthers = await this.findEarlier({ ...entry, earlier: others }, siteId);
+    if (forOthers) {
+      await AddonModForum.instance.deletePost(forOthers, siteId).catch((error: unknown) => {
+        // Some sites let nobody delete a post after a while. What it says now, was said to these readers.
+        if (!isWebServiceError(error)) {
+          throw error;
+        }
+      });
+    }
+    return this.findEarlier({ ...entry, earlier: entry.earlier.filter(isForSame) }, siteId);
   }
 
   /** Gives the discussion that an earlier version of this one has become, now with the new text. */
@@ -148,15 +173,6 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
     options: CoreReadOptions,
   ): Promise<number[]> {
     return 'reply' in data ? findReplies(data.reply, options) : [];
-  }
-
-  protected override async invalidate(item: string, siteId: string): Promise<void> {
-    const { forumId, discussionId } = placeOfItem(item);
-    await Promise.all([
-      AddonModForum.instance.invalidateDiscussionsList(forumId, siteId),
-      AddonModForum.instance.invalidateCanAddDiscussion(forumId, siteId),
-      discussionId && AddonModForum.instance.invalidateDiscussionPosts(discussionId, siteId),
-    ]);
   }
 
   protected override async getWarning({ data }: CoreOutboxEntry<AddonModForumChange>, reason: string): Promise<string> {

@@ -46,12 +46,12 @@ describe('a forum', () => {
   const place = () => ({ forumId: forum.id, cmId: forum.cmid, courseId: COURSE });
 
   const readPosts = async (discussionId: number): Promise<AddonModForumPost[]> => {
-    await AddonModForum.instance.invalidateDiscussionPosts(discussionId);
+    await CoreSites.instance.getCurrentSite()?.invalidateWsCache();
     return (await AddonModForum.instance.getDiscussionPosts(discussionId, forum)).posts;
   };
 
   const readList = async () => {
-    await AddonModForum.instance.invalidateDiscussionsList(forum.id);
+    await CoreSites.instance.getCurrentSite()?.invalidateWsCache();
     return (await AddonModForum.instance.getDiscussions(forum, 3)).discussions;
   };
 
@@ -114,6 +114,24 @@ describe('a forum', () => {
     expect(await write('A lobster')).toEqual([undefined, undefined]);
     expect((await readPosts(discussionId)).filter(isMine)).toMatchObject([{ subject: 'A lobster' }]);
     expect((await readList()).filter(isMine)).toMatchObject([{ subject: 'A lobster' }]);
+  });
+
+  it('a reply that becomes private leaves nothing for the others, also when nobody knows whether it arrived', async () => {
+    await open('teacher');
+    const { discussionId, first } = await firstDiscussion();
+    const write = (message: string, isPrivate: boolean) =>
+      post(replyChange({ ...place(), discussionId, postId: first.id, subject: 'Re:', message, isPrivate }));
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_forum_add_discussion_post' },
+        { kind: 'refuse', function: 'mod_forum_get_discussion_posts', times: 99 },
+      ],
+    });
+    expect(await write('Well done', false)).toMatchObject({ maybeSent: true });
+    await demo.control({ clearFaults: true });
+    expect(await write('You failed', true)).toBe(undefined);
+    const mine = (await readPosts(discussionId)).filter(({ message }) => /Well done|You failed/.test(message));
+    expect(mine).toMatchObject([{ message: 'You failed', isprivatereply: true }]);
   });
 
   it('a private reply that comes back after the app was closed is still private', async () => {
@@ -230,7 +248,7 @@ describe('a forum', () => {
   it('lets a learner begin a discussion while the site is silent', async () => {
     await open();
     await readWhatWritersNeed(forum);
-    await AddonModForum.instance.invalidateCanAddDiscussion(forum.id);
+    await CoreSites.instance.getCurrentSite()?.invalidateWsCache();
     // The app waits longer for the site than this test for the form.
     await demo.control({ faults: [{ kind: 'silence', times: 0 }] });
     await openPage(AddonModForumNewDiscussionPage)('ion-input');

@@ -94,11 +94,7 @@ export class AddonModForumProvider {
     options: CoreReadOptions = {},
   ): Promise<AddonModForumAccessInformation> {
     const site = await CoreSites.instance.getSite(options.siteId);
-    return site.read(
-      'mod_forum_get_forum_access_information',
-      { forumid: forum.id },
-      preSets(`access:${forum.id}`, forum.cmid, options),
-    );
+    return site.read('mod_forum_get_forum_access_information', { forumid: forum.id }, preSets(forum.cmid, options));
   }
 
   /** Whether "everybody" can be offered as a group at all: older sites can't tell who may write to all. */
@@ -184,20 +180,20 @@ export class AddonModForumProvider {
   ): Promise<AddonModForumDiscussionsPage> {
     const site = await CoreSites.instance.getSite(options.siteId);
     const perpage = AddonModForumProvider.DISCUSSIONS_PER_PAGE;
-    const key = preSets(`discussions:${forum.id}:${sortOrder}:${page}`, forum.cmid, options);
+    const presets = preSets(forum.cmid, options);
     const { discussions } = await readNewest(
       site.wsAvailable('mod_forum_get_forum_discussions'),
       () =>
         site.read<{ discussions: WSDiscussion[] }>(
           'mod_forum_get_forum_discussions',
           { forumid: forum.id, sortorder: sortOrder, page, perpage },
-          key,
+          presets,
         ),
       (place) =>
         site.read<{ discussions: WSDiscussion[] }>(
           'mod_forum_get_forum_discussions_paginated',
           { forumid: forum.id, sortby: 'timemodified', sortdirection: 'DESC', page, perpage },
-          { ...key, ...place },
+          { ...presets, ...place },
         ),
     );
     const names = discussions.some(({ groupid }) => groupid > 0) ? await this.getGroupNames(forum, options) : undefined;
@@ -215,14 +211,14 @@ export class AddonModForumProvider {
   ): Promise<{ posts: AddonModForumPost[]; ratinginfo?: CoreRatingInfo }> {
     const site = await CoreSites.instance.getSite(options.siteId);
     const data = { discussionid: discussionId, sortby: 'created', sortdirection: 'ASC' };
-    const key = preSets(`posts:${discussionId}`, forum?.cmid, options);
+    const presets = preSets(forum?.cmid, options);
     return readNewest(
       site.wsAvailable('mod_forum_get_discussion_posts'),
       async () => {
         const { posts, ratinginfo } = await site.read<{ posts: WSPost[]; ratinginfo?: CoreRatingInfo }>(
           'mod_forum_get_discussion_posts',
           data,
-          key,
+          presets,
         );
         return { posts: posts.map(readPost), ratinginfo };
       },
@@ -230,7 +226,7 @@ export class AddonModForumProvider {
         const { posts, ratinginfo } = await site.read<{ posts: WSOldPost[]; ratinginfo?: CoreRatingInfo }>(
           'mod_forum_get_forum_discussion_posts',
           data,
-          { ...key, ...place },
+          { ...presets, ...place },
         );
         return { posts: posts.map(readOldPost), ratinginfo };
       },
@@ -322,33 +318,10 @@ export class AddonModForumProvider {
     await site.write('mod_forum_toggle_favourite_state', { discussionid: discussionId, targetstate: starred ? 1 : 0 });
   }
 
-  /** The user has read a discussion: its posts aren't new any more. */
-  async logDiscussionView(discussionId: number, siteId?: string): Promise<void> {
+  /** The user has read a discussion. `hasNew`: there were posts in it that aren't new any more, which lists count. */
+  async logDiscussionView(discussionId: number, hasNew: boolean, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write('mod_forum_view_forum_discussion', { discussionid: discussionId }, { changesNothing: true });
-  }
-
-  // What the next read asks the site for again
-
-  invalidateForumData(courseId: number, siteId?: string): Promise<void> {
-    return this.forums.invalidate(courseId, siteId);
-  }
-
-  async invalidateDiscussionPosts(discussionId: number, siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(`${ROOT}posts:${discussionId}`);
-  }
-
-  async invalidateAccessInformation(forumId: number, siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(`${ROOT}access:${forumId}`);
-  }
-
-  async invalidateCanAddDiscussion(forumId: number, siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(`${ROOT}canadd:${forumId}:`);
-  }
-
-  async invalidateDiscussionsList(forumId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(`${ROOT}discussions:${forumId}:`);
+    await site.write('mod_forum_view_forum_discussion', { discussionid: discussionId }, { changesNothing: !hasNew });
   }
 
   private async askWhetherCanAdd(
@@ -359,7 +332,7 @@ export class AddonModForumProvider {
     const answer = await site.read<Partial<AddonModForumCanAddDiscussion>>(
       'mod_forum_can_add_discussion',
       { forumid: forumId, ...(groupId && { groupid: groupId }) },
-      preSets(`canadd:${forumId}:${groupId}`, cmId, options),
+      preSets(cmId, options),
     );
     return {
       status: !!answer.status,
@@ -383,15 +356,8 @@ export class AddonModForumProvider {
 
 export class AddonModForum extends makeSingleton(AddonModForumProvider) {}
 
-const ROOT = 'AddonModForum:';
-
-function preSets(
-  cacheKey: string,
-  cmId: number | undefined,
-  { readingStrategy }: CoreReadOptions,
-): CoreSiteRequestPreSets {
+function preSets(cmId: number | undefined, { readingStrategy }: CoreReadOptions): CoreSiteRequestPreSets {
   return {
-    cacheKey: ROOT + cacheKey,
     component: AddonModForumProvider.COMPONENT,
     componentId: cmId,
     ...getReadingStrategyPreSets(readingStrategy),

@@ -152,13 +152,13 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       const activity = this.activity()!;
       const unsent = await this.fetchUnsent(activity, { readingStrategy: ReadingStrategy.OnlyCache });
       this.change((content) => ({ ...content, unsent }));
-      await this.readAgain();
+      await this.reload();
     });
-    this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.readAgain());
+    this.listen<AddonModForumEventData>(AddonModForumProvider.REPLY_DISCUSSION_EVENT, () => this.reload());
     this.listen<AddonModForumChangeDiscussionEventData>(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (change) => {
       // At once; their order follows.
       this.changeDiscussion(change.discussionId, (one) => withChange(one, change));
-      return this.readAgain();
+      return this.reload();
     });
     this.listen<AddonModForumViewDiscussionEventData>(AddonModForumProvider.VIEW_DISCUSSION_EVENT, ({ discussion }) => {
       if (this.isOnline()) {
@@ -289,16 +289,6 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       ...content,
       discussions: content.discussions.map((one) => (one.discussion === id ? change(one) : one)),
     }));
-  }
-
-  private async readAgain(): Promise<void> {
-    const forumId = this.activity()!.id;
-    await Promise.allSettled([
-      AddonModForum.instance.invalidateForumData(this.courseId()),
-      AddonModForum.instance.invalidateDiscussionsList(forumId),
-      AddonModForum.instance.invalidateCanAddDiscussion(forumId),
-    ]);
-    await this.reload();
   }
 
   private async getSortOrder(): Promise<AddonModForumSortOrder | undefined> {

@@ -200,8 +200,6 @@ export class AddonModForumDiscussionPage implements OnInit {
     if (wanted && isKnown) {
       void this.scrollToPost(wanted);
     }
-    // The site takes all posts for read as soon as they are asked for: an answer of some minutes ago would hide the new.
-    await ignoreErrors(AddonModForum.instance.invalidateDiscussionPosts(this.discussionId()));
     await this.fetchPosts(true);
     if (wanted && !isKnown) {
       void this.scrollToPost(wanted);
@@ -367,7 +365,10 @@ export class AddonModForumDiscussionPage implements OnInit {
         await this.syncDiscussion(forum, showErrors);
       }
       const [{ posts, ratinginfo }, unsent, access, canAdd, discussion] = await Promise.all([
-        AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum ?? { cmid: this.cmId() }),
+        // The site takes all posts for read as soon as they are asked for: an older answer would hide the new ones.
+        AddonModForum.instance.getDiscussionPosts(this.discussionId(), forum ?? { cmid: this.cmId() }, {
+          readingStrategy: ReadingStrategy.PreferNetwork,
+        }),
         forum ? this.getUnsent(forum) : [],
         forum && ignoreErrors(AddonModForum.instance.getAccessInformation(forum)),
         forum && ignoreErrors(AddonModForum.instance.canAddDiscussionToAll(forum.id, { cmId: forum.cmid })),
@@ -445,14 +446,10 @@ export class AddonModForumDiscussionPage implements OnInit {
   }
 
   private async refreshPosts(sync = false, showErrors = false): Promise<void> {
-    const forum = this.forum();
     this.isBusy.set(true);
-    await Promise.allSettled([
-      AddonModForum.instance.invalidateForumData(this.course()),
-      AddonModForum.instance.invalidateDiscussionPosts(this.discussionId()),
-      forum && AddonModForum.instance.invalidateAccessInformation(forum.id),
-      forum && AddonModForum.instance.invalidateCanAddDiscussion(forum.id),
-    ]);
+    if (sync) {
+      await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    }
     await this.fetchPosts(sync, showErrors);
   }
 
@@ -532,7 +529,6 @@ export class AddonModForumDiscussionPage implements OnInit {
 
   private async discussionChanged(data: AddonModForumChangeDiscussionEventData): Promise<void> {
     const { locked, deleted, post } = data;
-    await ignoreErrors(AddonModForum.instance.invalidateDiscussionsList(data.forumId));
     this.discussion.update((discussion) => discussion && withChange(discussion, data));
     if (deleted && post?.parentid) {
       await this.refreshPosts();
@@ -561,13 +557,12 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
     this.hasToldRead = true;
     try {
-      await AddonModForum.instance.logDiscussionView(this.discussionId(), this.siteId);
+      await AddonModForum.instance.logDiscussionView(this.discussionId(), hasNew, this.siteId);
     } catch {
       this.hasToldRead = false; // Without a network the posts stay new.
       return;
     }
     if (hasNew) {
-      await AddonModForum.instance.invalidateDiscussionPosts(this.discussionId(), this.siteId);
       this.tellChange(forum);
     }
   }

@@ -158,11 +158,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
   /** Only what the site says about the form: the text is the user's. */
   protected async refreshGroups(refresher: Event): Promise<void> {
-    await Promise.allSettled([
-      CoreGroups.instance.invalidateActivityGroupMode(this.cmId()),
-      CoreGroups.instance.invalidateActivityAllowedGroups(this.cmId()),
-      AddonModForum.instance.invalidateCanAddDiscussion(this.forumId()),
-    ]);
+    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
     try {
       await this.fetchDiscussionData();
     } catch (error) {
