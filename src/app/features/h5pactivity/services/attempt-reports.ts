@@ -74,7 +74,7 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
       .map(({ id }) => id);
   }
 
-  protected override async invalidate(item: string, siteId: string): Promise<void> {
+  protected override async delivered({ item }: CoreOutboxEntry<AttemptReport>, siteId: string): Promise<void> {
     const activity = await this.find(item, siteId);
     if (activity) {
       await CoreCourse.instance.moduleMayBeDone(activity.course, activity.coursemodule, siteId);

@@ -101,12 +101,6 @@ export class AddonModH5PActivityProvider {
     return prepareAttempt(found);
   }
 
-  /** Everybody's attempts and their results, and what the user may do. */
-  async invalidateAttempts(cmId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForComponent(this.COMPONENT, cmId);
-  }
-
   private async read<Reply>(
     name: string,
     data: Record<string, unknown>,
@@ -114,7 +108,6 @@ export class AddonModH5PActivityProvider {
   ): Promise<Reply> {
     const site = await CoreSites.instance.getSite(siteId);
     return site.read<Reply>(`mod_h5pactivity_${name}`, data, {
-      cacheKey: `AddonModH5PActivity:${name}:${JSON.stringify(data)}`,
       component: this.COMPONENT,
       componentId: cmId,
       ...getReadingStrategyPreSets(readingStrategy),

@@ -222,7 +222,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseActivityFrameCo
   private async expectOnlineAttempts(): Promise<void> {
     if (this.playing() && this.trackComponent() && !this.canDownload()) {
       const cmId = this.module().id;
-      await ignoreErrors(AddonModH5PActivity.instance.invalidateAttempts(cmId, this.siteId));
+      (await CoreSites.instance.getSite(this.siteId)).noteChange();
       await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), cmId, this.siteId));
     }
   }

@@ -1,11 +1,14 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -41,11 +44,14 @@ import { AddonModH5PActivityAttemptsPageBase } from '../attempts-page';
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     IonAvatar,
+    IonCard,
+    IonCardHeader,
+    IonCardTitle,
     IonContent,
     IonIcon,
     IonItem,
-    IonItemDivider,
     IonLabel,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     NgTemplateOutlet,
