@@ -53,10 +53,6 @@ export class AddonModChoiceProvider {
     }));
   }
 
-  async invalidate(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.choices.invalidate(courseId), this.answers.invalidate(cmId)]);
-  }
-
   /** Takes the place of what the user has chosen before. */
   async submitResponses(choiceId: number, responses: readonly number[], siteId: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);

@@ -75,10 +75,6 @@ export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
       .map(({ id }) => id);
   }
 
-  protected override invalidate(item: string, siteId: string): Promise<void> {
-    return AddonNotes.instance.invalidateNotes(Number(item), undefined, siteId);
-  }
-
   protected override async getWarning(
     { item }: CoreOutboxEntry<AddonNotesChange>,
     error: string,

@@ -73,12 +73,6 @@ export class AddonNotesProvider {
     return (await CoreSites.instance.getSite(siteId)).wsAvailable('core_notes_delete_notes');
   }
 
-  /** Those about everybody and those about one person are two answers that hold the same notes: both expire. */
-  async invalidateNotes(courseId: number, _userId?: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(cacheKey(courseId));
-  }
-
   private async readNotes(
     courseId: number,
     userId = 0,
@@ -88,14 +82,10 @@ export class AddonNotesProvider {
     const reply = await site.read<Reply>(
       'core_notes_get_course_notes',
       { courseid: courseId, userid: userId },
-      { cacheKey: `${cacheKey(courseId)}${userId}`, ...getReadingStrategyPreSets(readingStrategy) },
+      getReadingStrategyPreSets(readingStrategy),
     );
     return { site: reply.sitenotes ?? [], course: reply.coursenotes ?? [], personal: reply.personalnotes ?? [] };
   }
 }
 
 export class AddonNotes extends makeSingleton(AddonNotesProvider) {}
-
-function cacheKey(courseId: number): string {
-  return `AddonNotes:notes:${courseId}:`;
-}

@@ -44,10 +44,6 @@ export class AddonModSurveyProvider {
     return formatQuestions(questions);
   }
 
-  async invalidate(courseId: number, cmId: number): Promise<void> {
-    await Promise.all([this.surveys.invalidate(courseId), this.answers.invalidate(cmId)]);
-  }
-
   /** For good: there is no second time. */
   async submitAnswers(surveyId: number, answers: readonly AddonModSurveyAnswer[], siteId: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);

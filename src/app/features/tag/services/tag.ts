@@ -84,14 +84,9 @@ export class CoreTagProvider {
     const { collections } = await site.read<{ collections: CoreTagCollection[] }>(
       'core_tag_get_tag_collections',
       {},
-      { cacheKey: `${ROOT_CACHE_KEY}collections`, updateFrequency: CoreSite.FREQUENCY_RARELY },
+      { updateFrequency: CoreSite.FREQUENCY_RARELY },
     );
     return collections;
-  }
-
-  async invalidateTagCollections(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(`${ROOT_CACHE_KEY}collections`);
   }
 
   /** @param collectionId 0 for all. */
@@ -101,16 +96,10 @@ export class CoreTagProvider {
       'core_tag_get_tag_cloud',
       { tagcollid: collectionId, search },
       {
-        cacheKey: `${ROOT_CACHE_KEY}cloud:${collectionId}:${search}`,
         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
         ...getReadingStrategyPreSets(options.readingStrategy),
       },
     );
-  }
-
-  async invalidateTagCloud(collectionId = 0, search = '', siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(`${ROOT_CACHE_KEY}cloud:${collectionId}:${search}`);
   }
 
   /** What has a tag: in all areas, or in the one with an id. Nothing has a tag that the site doesn't know. */

@@ -20,22 +20,24 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreUserLinkDirective } from '@/directives/user-link';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreTimeUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { AddonModChoice } from '../../services/choice';
 import { AddonModChoiceOffline, chosenIn } from '../../services/choice-offline';
 import type { AddonModChoiceOption, AddonModChoiceRecord, AddonModChoiceResult } from '../../services/choice-records';
-import { publishInfoOf, stateOf } from '../../services/choice-state';
+import { AddonModChoiceState, publishInfoOf, stateOf } from '../../services/choice-state';
 import { AddonModChoiceSync } from '../../services/choice-sync';
 
 interface ChoiceContent extends CoreActivityContent<AddonModChoiceRecord> {
   /** As the site has them. */
   options: readonly AddonModChoiceOption[];
   results: readonly AddonModChoiceResult[];
-  /** The options of an answer that waits to be sent. */
+  /** The options of an answer that waits to be sent; none when it was withdrawn. */
   waiting?: readonly number[];
+  /** As it was when this was read: it changes by itself. */
+  state: AddonModChoiceState;
 }
 
 /** The screen of a choice: the options, and what was chosen. */
@@ -74,10 +76,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
   private readonly picked = signal<readonly number[] | undefined>(undefined);
 
   protected readonly choice = this.activity;
-  protected readonly state = computed(() => {
-    const { activity, options, waiting } = this.content()!;
-    return stateOf(activity, waiting ? waiting.length > 0 : options.some(({ checked }) => checked));
-  });
+  protected readonly state = computed(() => this.content()!.state);
   /** With what the user has chosen; once the choice has closed, only that. */
   protected readonly options = computed(() => {
     const { options, waiting } = this.content()!;
@@ -95,8 +94,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
   protected readonly closeTimeReadable = computed(() => readable(this.choice()!.timeclose));
 
   protected readonly results = computed(() => this.content()!.results);
-  /** The results lack what the user has chosen. */
-  protected readonly isUncounted = computed(() => !!this.content()!.waiting?.length);
+  /** The results lack what the user has chosen, or still have what was withdrawn. */
+  protected readonly isUncounted = computed(() => !!this.content()!.waiting);
   protected readonly canSeeResults = computed(() => this.results().length > 0);
   protected readonly labels = computed(() => this.results().map(({ text }) => text));
   protected readonly data = computed(() => this.results().map(({ numberofuser }) => numberofuser));
@@ -129,12 +128,14 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
   protected override async read(options: CoreReadOptions): Promise<ChoiceContent> {
     const activity = await AddonModChoice.instance.getChoice(this.courseId(), this.module().id, options);
     const [choiceOptions, results, answer] = await Promise.all([
-      AddonModChoice.instance.getOptions(activity, options),
+      // Others take places, and leave them again.
+      AddonModChoice.instance.getOptions(activity, { readingStrategy: ReadingStrategy.PreferNetwork, ...options }),
       AddonModChoice.instance.getResults(activity, options),
       AddonModChoiceOffline.instance.getAnswer(activity.id),
     ]);
     const waiting = answer?.refusal === undefined ? answer?.data.optionIds : undefined;
-    return { activity, options: choiceOptions, results, waiting, hasOffline: !!answer };
+    const state = stateOf(activity, (waiting ?? chosenIn(choiceOptions)).length > 0);
+    return { activity, options: choiceOptions, results, waiting, state, hasOffline: !!answer };
   }
 
   /** @param optionIds None to withdraw the answer. */

@@ -143,8 +143,7 @@ export class AddonNotesListComponent implements OnInit {
       if (sync) {
         await this.synchronize();
       }
-      await ignoreErrors(AddonNotes.instance.invalidateNotes(this.courseId(), this.userId()));
-      await this.listed.reload();
+      await this.listed.refresh();
     } finally {
       this.refreshIcon.set('refresh');
       this.syncIcon.set('sync');

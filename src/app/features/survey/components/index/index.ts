@@ -18,7 +18,7 @@ import { CoreCourseModuleFrameComponent } from '@/core/courses/frame/module-fram
 import type { CoreActivityContent } from '@/core/courses/frame/resource-frame';
 import { CoreLinkDirective } from '@/directives/link';
 import { askBeforeLeaving } from '@/services/leave-checks';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -107,7 +107,9 @@ export class AddonModSurveyIndexComponent extends CoreCourseActivityFrameCompone
   }
 
   protected override async read(options: CoreReadOptions): Promise<SurveyContent> {
-    const activity = await AddonModSurvey.instance.getSurvey(this.courseId(), this.module().id, options);
+    // It can be answered only once, perhaps at another device.
+    const newest = { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
+    const activity = await AddonModSurvey.instance.getSurvey(this.courseId(), this.module().id, newest);
     const hasOffline = await AddonModSurveyOffline.instance.hasAnswers(activity.id);
     const isAnswered = !!activity.surveydone || hasOffline;
     const questions = isAnswered ? [] : await AddonModSurvey.instance.getQuestions(activity, options);
@@ -115,7 +117,8 @@ export class AddonModSurveyIndexComponent extends CoreCourseActivityFrameCompone
   }
 
   private hasAnswers(): boolean {
-    return Object.values(this.answers()).some((answer) => answer !== undefined && answer !== '');
+    const answers = this.questions().length ? Object.values(this.answers()) : [];
+    return answers.some((answer) => answer !== undefined && answer !== '');
   }
 
   private clear(): void {

@@ -13,10 +13,15 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
 import { CoreTag, CoreTagCloudTag, CoreTagCollection, readTagUrl } from '../../services/tag';
+
+interface Search {
+  /** 0 for all. */
+  collectionId: number;
+  query: string;
+}
 
 /** The tags of the site, the more used the larger. */
 @Component({
@@ -43,47 +48,23 @@ export class CoreTagSearchPage implements OnInit {
   readonly startQuery = input('', { alias: 'query', transform: (value: string | undefined) => value ?? '' });
   readonly startCollectionId = input(undefined, { alias: 'collectionId', transform: numberParam });
 
-  protected readonly query = signal('');
-  /** 0 for all. */
-  protected readonly collectionId = signal(0);
   protected readonly collections = signal<CoreTagCollection[]>([]);
   protected readonly found = new CoreScreenData(
-    (options) => CoreTag.instance.getTagCloud(this.collectionId(), this.query(), options),
+    (options, { collectionId, query }: Search) => CoreTag.instance.getTagCloud(collectionId, query, options),
     'core.tag.errorloadingtags',
+    () => ({ collectionId: this.startCollectionId() ?? 0, query: this.startQuery() }),
   );
   protected readonly cloud = this.found.data;
-  protected readonly loaded = this.found.isLoaded;
-  protected readonly searching = signal(false);
+  protected readonly wanted = this.found.wanted;
 
   ngOnInit(): void {
-    this.query.set(this.startQuery());
-    this.collectionId.set(this.startCollectionId() ?? 0);
     void this.fetchCollections();
     void this.found.open();
   }
 
-  protected async searchTags(text: string): Promise<void> {
-    this.query.set(text);
-    this.searching.set(true);
-    // Should this fail, the tags of another search must not stand for its answer.
-    this.cloud.set(undefined);
-    await this.found.reload();
-    this.searching.set(false);
-  }
-
-  protected async chooseCollection(collectionId: number): Promise<void> {
-    this.collectionId.set(collectionId);
-    await this.searchTags(this.query());
-  }
-
   protected async refreshData(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(
-      allPromises([
-        CoreTag.instance.invalidateTagCollections(),
-        CoreTag.instance.invalidateTagCloud(this.collectionId(), this.query()),
-      ]),
-    );
-    await Promise.all([this.fetchCollections(), this.found.reload()]);
+    await this.found.refresh();
+    await this.fetchCollections();
     void refresher.target.complete();
   }
 
