@@ -1,4 +1,5 @@
 import { areaOf, defineByCourses, noteChange, viewed } from '../activities.ts';
+import { defineCommand } from '../commands-of-areas.ts';
 import { SiteError } from '../errors.ts';
 import { escapeHtml } from '../escape.ts';
 import { fileRecord } from '../files.ts';
@@ -11,7 +12,7 @@ import { Retake } from '../lessons/retake.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
 import { bool, int, optional, options, text } from '../schema.ts';
-import type { LessonPlan } from '../school/activities/lesson.ts';
+import type { LessonPagePlan, LessonPlan } from '../school/activities/lesson.ts';
 import type { Activity } from '../school/courses.ts';
 import type { Person } from '../school/people.ts';
 import { activitiesIn } from '../school/school.ts';
@@ -55,6 +56,31 @@ function asSent(page: Page, given: string | number | readonly (string | number)[
     : new Map([['answer', String(given)]]);
 }
 
+/** A teacher deletes the last attempt of a student, who may then begin again. */
+defineCommand<{ username: string; activity: number }>(
+  'removeLessonAttempt',
+  ['username', 'activity'],
+  (world, { username, activity }, named) => {
+    const [lesson, person] = [world.school.activity(activity), named(username)];
+    const last = ownRetakes(world, lesson, person).at(-1);
+    if (last) retakes(world).splice(retakes(world).indexOf(last), 1);
+    noteChange(world, lesson, 'questionattempts', person);
+  },
+);
+
+/** A teacher writes a page before another one, or deletes one; they are known by their titles. */
+defineCommand<{ activity: number; added?: LessonPagePlan; before?: string; deleted?: string }>(
+  'lessonPage',
+  ['activity', 'added', 'before', 'deleted'],
+  (world, { activity, added, before, deleted }) => {
+    const lesson = world.school.activity(activity);
+    const pages = (planOf(lesson).pages ?? []).filter(({ title }) => title !== deleted);
+    const place = pages.findIndex(({ title }) => title === before);
+    lesson.settings = { ...lesson.settings, pages: added ? pages.toSpliced(place, 0, added) : pages };
+    noteChange(world, lesson, 'pages');
+  },
+);
+
 // Who may do what
 
 const teaches = ({ world, person }: Call, lesson: Activity) =>
@@ -79,10 +105,17 @@ const underWay = ({ world, person }: Call, lesson: Activity) =>
 
 function reasonsAgainst(call: Call, lesson: Activity) {
   if (teaches(call, lesson)) return [];
-  const { after, password, retake } = planOf(lesson);
+  const { after, password, retake, opens, closes } = planOf(lesson);
+  const now = call.world.now();
   const first = after && activitiesIn(call.world.school.course(lesson.courseId)).find(({ name }) => name === after);
   const misses = first && !finished(call, first).length;
   return [
+    ...(opens && now < opens
+      ? [{ reason: 'lessonopen', data: '', message: `This lesson opens on ${dateOf(opens)}.` }]
+      : []),
+    ...(closes && now > closes
+      ? [{ reason: 'lessonclosed', data: '', message: `This lesson closed on ${dateOf(closes)}.` }]
+      : []),
     ...(misses
       ? [
           {
@@ -98,6 +131,8 @@ function reasonsAgainst(call: Call, lesson: Activity) {
     ...(password ? [{ reason: 'passwordprotectedlesson', data: '', message: 'This lesson needs a password.' }] : []),
   ];
 }
+
+const dateOf = (time: number) => new Date(time * 1000).toUTCString();
 
 /** The lesson, if somebody may play it now. */
 function enter(call: Call, instance: number, password: string, review = false): Activity {
@@ -167,7 +202,7 @@ const pageRecord = (call: Call, book: Book, page: Page, contents: boolean) => ({
   typestring: page.typeName,
   prevpageid: book.pages[page.place - 1]?.id ?? 0,
   nextpageid: book.after(page)?.id ?? 0,
-  display: page.isShown,
+  display: page.isShown && !(page.isQuestion && planOf(book.lesson).hidesQuestions),
   displayinmenublock: page.kind === 'content' && !page.plan.unlisted,
 });
 

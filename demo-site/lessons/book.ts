@@ -29,15 +29,20 @@ export interface Answer extends LessonAnswer {
 /** A page of a lesson, with its numbers. */
 export class Page {
   readonly id: number;
-  readonly place: number;
-  readonly plan: LessonPagePlan;
-  readonly answers: readonly Answer[];
+  place = 0;
+  plan!: LessonPagePlan;
+  answers: readonly Answer[] = [];
 
-  constructor(lesson: Activity, place: number, plan: LessonPagePlan) {
-    this.id = lesson.instance * 100 + place + 1;
+  constructor(id: number) {
+    this.id = id;
+  }
+
+  /** A teacher may write it anew, or move it: its number stays. */
+  write(place: number, plan: LessonPagePlan): this {
     this.place = place;
     this.plan = plan;
     this.answers = plan.answers.map((answer, index) => ({ ...answer, id: this.id * 10 + index }));
+    return this;
   }
 
   get kind(): LessonPagePlan['kind'] {
@@ -73,17 +78,22 @@ export class Book {
   readonly lesson: Activity;
   readonly pages: readonly Page[];
   private readonly written: LessonPlan['pages'];
+  private lastId: number;
 
-  private constructor(lesson: Activity) {
+  private constructor(lesson: Activity, former?: Book) {
     this.lesson = lesson;
     this.written = this.plan.pages;
-    this.pages = (this.written ?? []).map((page, place) => new Page(lesson, place, page));
+    this.lastId = former?.lastId ?? lesson.instance * 100;
+    this.pages = (this.written ?? []).map((plan, place) => {
+      const page = former?.pages.find((one) => one.plan.title === plan.title) ?? new Page(++this.lastId);
+      return page.write(place, plan);
+    });
   }
 
   static of(lesson: Activity): Book {
     let book = books.get(lesson);
     // A teacher may have written others.
-    if (!book || book.written !== book.plan.pages) books.set(lesson, (book = new Book(lesson)));
+    if (!book || book.written !== book.plan.pages) books.set(lesson, (book = new Book(lesson, book)));
     return book;
   }
 

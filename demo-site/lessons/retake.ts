@@ -36,22 +36,33 @@ export class Retake {
   readonly person: Person;
   /** From 0 on. */
   readonly number: number;
-  readonly book: Book;
-  readonly tries: Try[] = [];
-  /** The pages without a question that were left by a button. */
-  readonly viewed: Page[] = [];
   started: number;
   finished = 0;
   /** The page with which it goes on. */
   at: number;
+  private readonly allTries: Try[] = [];
+  private readonly allViewed: Page[] = [];
 
   constructor(lesson: Activity, person: Person, number: number, started: number) {
     this.lesson = lesson;
     this.person = person;
     this.number = number;
-    this.book = Book.of(lesson);
     this.started = started;
     this.at = this.book.pages[0]?.id ?? END;
+  }
+
+  get book(): Book {
+    return Book.of(this.lesson);
+  }
+
+  /** A page that the teacher deletes takes its answers with it. */
+  get tries(): readonly Try[] {
+    return this.allTries.filter(({ page }) => this.book.pages.includes(page));
+  }
+
+  /** The pages without a question that were left by a button. */
+  get viewed(): readonly Page[] {
+    return this.allViewed.filter((page) => this.book.pages.includes(page));
   }
 
   /** The page that somebody sees who comes to this one. Students pass through clusters and the ends of branches. */
@@ -89,7 +100,7 @@ export class Retake {
 
   /** Somebody chose a button of a page without a question. Gives the page that follows. */
   press(page: Page, jump: number): number {
-    this.viewed.push(page);
+    this.allViewed.push(page);
     const answer = page.answers.find((one) => this.book.code(one.jump) === jump) ?? page.answers[0];
     return this.lead(this.follow(page, answer));
   }
@@ -101,7 +112,7 @@ export class Retake {
     const inOrder = this.arrive(this.book.after(page));
     if (most && this.triesAt(page) >= most) return { next: this.lead(inOrder), verdict, triesLeft: 0 };
 
-    this.tries.push({ page, answer: verdict.answer, right: verdict.right, written: verdict.written });
+    this.allTries.push({ page, answer: verdict.answer, right: verdict.right, written: verdict.written });
     const triesLeft = most && !verdict.right && page.kind !== 'essay' ? most - this.triesAt(page) : undefined;
     const to = verdict.answer ? this.follow(page, verdict.answer) : page.id;
     if (to === page.id && triesLeft === 0) return { next: this.lead(inOrder), verdict, triesLeft };

@@ -41,6 +41,11 @@ export interface LessonPlan {
   readonly retake?: true;
   readonly progress?: true;
   readonly menu?: true;
+  /** Sites differ in what they call displayed: some say of questions that they aren't. */
+  readonly hidesQuestions?: true;
+  /** In seconds since 1970. */
+  readonly opens?: number;
+  readonly closes?: number;
   readonly slideshow?: { readonly width: number; readonly height: number };
   readonly offline?: true;
   /** Answers have scores. */

@@ -21,6 +21,8 @@ export interface CoreLeaveCheck {
    * opens once more afterwards, with the drafts in it.
    */
   isInDrafts?(): boolean;
+  /** What is asked, where it isn't about changes to give up. */
+  question?(): string | undefined;
   /** Comes in place of the question whether to give up the changes. False, or a rejection, keeps the page. */
   canLeave?(): unknown;
   /** The user has given up the changes, and the page closes: drafts and temporary files can go. */
@@ -154,7 +156,7 @@ async function agreesToLeave(check: CoreLeaveCheck, element: HTMLElement): Promi
     }
     // The user must know what is meant when it is not the page on the screen.
     const page = element.closest('.ion-page-hidden') && element.querySelector('ion-title')?.textContent.trim();
-    const question = Translate.instance.instant('core.confirmcanceledit');
+    const question = check.question?.() ?? Translate.instance.instant('core.confirmcanceledit');
     return await promiseWorks(CoreDomUtils.instance.showConfirm(question, page || undefined));
   } catch {
     return false;

@@ -10,6 +10,12 @@ import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
 import { CoreFilesComponent } from '../files/files';
 import { CoreNotSentComponent } from '../not-sent/not-sent';
 
+/** One card. */
+interface RefusedPiece extends CoreRefusedWork {
+  id: string;
+  written: readonly string[];
+}
+
 /**
  * What a site refused, to be read, copied or given up. It stands where people look for their work when the place where
  * they did it is gone, closed or hidden.
@@ -18,16 +24,16 @@ import { CoreNotSentComponent } from '../not-sent/not-sent';
   selector: 'core-refused-work',
   imports: [CoreFilesComponent, CoreFormatTextDirective, CoreNotSentComponent, IonButton, IonCard, TranslatePipe],
   template: `
-    @for (one of shown(); track one.entry.id) {
+    @for (one of shown(); track one.id) {
       <ion-card>
         <core-not-sent [refusal]="one.entry.refusal" />
         <div #words class="words">
-          @for (text of one.entry.about.written; track $index) {
+          @for (text of one.written; track $index) {
             <core-format-text [text]="text" [filter]="false" />
           }
         </div>
         <core-files [files]="one.files" />
-        @if (one.entry.about.written.length) {
+        @if (one.written.length) {
           <ion-button fill="outline" (click)="copy(words)">{{ 'core.copytoclipboard' | translate }}</ion-button>
         }
         <ion-button fill="clear" color="danger" (click)="discard(one)">{{ 'core.discard' | translate }}</ion-button>
@@ -57,11 +63,13 @@ export class CoreRefusedWorkComponent {
 
   private readonly work = signal<readonly CoreRefusedWork[]>([]);
   protected readonly shown = computed(() =>
-    this.work().filter(
-      ({ entry: { about } }) =>
-        [about.courseId, undefined].includes(this.courseId()) &&
-        [about.cmId, undefined].includes(this.cmId()) &&
-        !this.openModules().includes(about.cmId ?? 0),
+    inPieces(
+      this.work().filter(
+        ({ entry: { about } }) =>
+          [about.courseId, undefined].includes(this.courseId()) &&
+          [about.cmId, undefined].includes(this.cmId()) &&
+          !this.openModules().includes(about.cmId ?? 0),
+      ),
     ),
   );
 
@@ -78,11 +86,26 @@ export class CoreRefusedWorkComponent {
 
   protected async discard({ outbox, entry }: CoreRefusedWork): Promise<void> {
     if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm())) {
-      await outbox.remove(entry);
+      const { group } = entry.about;
+      // Also what has no words.
+      const others = group === undefined ? [] : await outbox.list(entry.item);
+      const same = others.filter(({ id, refusal, about }) => id !== entry.id && refusal && about.group === group);
+      await Promise.all([entry, ...same].map((one) => outbox.remove(one)));
     }
   }
 
   private async load(): Promise<void> {
     this.work.set((await ignoreErrors(getRefusedWork())) ?? []);
   }
+}
+
+function inPieces(work: readonly CoreRefusedWork[]): RefusedPiece[] {
+  const pieces = new Map<string, RefusedPiece>();
+  for (const one of work) {
+    const { id: entryId, item, about } = one.entry;
+    const id = [one.outbox.name, ...(about.group === undefined ? [entryId] : [item, about.group])].join();
+    const { written = [], files = [] } = pieces.get(id) ?? {};
+    pieces.set(id, { ...one, id, written: [...written, ...about.written], files: [...files, ...one.files] });
+  }
+  return [...pieces.values()];
 }

@@ -6,6 +6,7 @@ import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { siteNow } from '@/services/site-clock';
 import { getRefusedWork } from '@/services/sync/refused-work';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
@@ -166,12 +167,92 @@ describe('a retake of a lesson', () => {
     await send('Red and green', choice('Red and green', 1));
     await demo.control({ advance: 100 });
     CoreApp.instance.setForceOffline(true);
-    await session.open(COURSE, lesson.id);
-    await session.begin(false);
-    await send('Red and green', choice('Red and green', 0));
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    for (const answer of [0, 1]) {
+      // The second time, something waits already.
+      await session.open(COURSE, lesson.id);
+      await session.begin(false);
+      expect(session.endTime).toBeGreaterThan(siteNow() + 50);
+      await send('Red and green', choice('Red and green', answer));
+      vi.setSystemTime(Date.now() + 100_000);
+    }
     CoreApp.instance.setForceOffline(false);
     expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
-    expect(await countOnSite()).toBe(2);
+    expect(await countOnSite()).toBe(3);
+  });
+
+  it('counts a page that was added since the download, and never takes it for the end', async () => {
+    await open(FOG);
+    await download();
+    const added = {
+      kind: 'truefalse',
+      title: 'How deep is it?',
+      contents: '<p>Deeper than your oar.</p>',
+      answers: [
+        { answer: 'True', response: '<p>Row on.</p>', jump: 'next' },
+        { answer: 'False', response: '<p>Try it.</p>', jump: 'this' },
+      ],
+    };
+    await demo.control({ lessonPage: { activity: FOG, added, before: 'Which way is north?' } });
+    await session.begin(false);
+    const { newpageid } = await send('Sounds in the fog', choice('Sounds in the fog', 1));
+    await session.readPage(newpageid);
+    await session.process(newpageid, { answerid: String(newpageid * 10) });
+    CoreApp.instance.setForceOffline(true);
+    const last = await send('Which way is north?', choice('Which way is north?', 0));
+    expect([last.newpageid, last.ongoingscore]).toEqual([places.get('What to put on'), '3 of 3 answers right so far']);
+    CoreApp.instance.setForceOffline(false);
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect(await countOnSite()).toBe(3);
+  });
+
+  it.each([
+    { what: 'and the device has heard of it', isKnown: true },
+    { what: 'while the learner was on a train', isKnown: false },
+  ])('that a teacher has deleted can be repeated without a network, $what', async ({ isKnown }) => {
+    await open(FOG);
+    await download();
+    await session.begin(false);
+    await send('Which way is north?', choice('Which way is north?', 0));
+    if (!isKnown) {
+      await session.finish(false);
+      await eventually(async () => expect(await AddonModLessonOffline.instance.recall(lesson.id, 0)).toBeUndefined());
+    }
+    await demo.control({ removeLessonAttempt: { username: 'student', activity: FOG } });
+    if (isKnown) {
+      await AddonModLesson.instance.getAccessInformation(lesson, FRESH);
+      await AddonModLesson.instance.getStartTime(lesson, FRESH);
+    }
+    CoreApp.instance.setForceOffline(true);
+    await session.open(COURSE, lesson.id);
+    await session.begin(true);
+    await send('Sounds in the fog', choice('Sounds in the fog', 1));
+    await send('Which way is north?', choice('Which way is north?', 0));
+    await session.finish(false);
+    CoreApp.instance.setForceOffline(false);
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect([await countOnSite(), await finishedOnSite()]).toEqual([2, 1]);
+  });
+
+  it('that the site has closed meanwhile is kept for the learner to read, with all choices, and can be sent later', async () => {
+    await open(FOG);
+    await download();
+    CoreApp.instance.setForceOffline(true);
+    await session.open(COURSE, lesson.id);
+    await session.begin(false);
+    await send('Which way is north?', choice('Which way is north?', 0));
+    await session.finish(false);
+    CoreApp.instance.setForceOffline(false);
+    await demo.control({ activity: { id: FOG, settings: { closes: 1 } } });
+    const { warnings } = await AddonModLessonSync.instance.sync(lesson.id);
+    expect(warnings).toEqual([expect.stringContaining('This lesson closed on')]);
+    const words = (await getRefusedWork()).flatMap(({ entry }) => entry.about.written);
+    expect(words.join()).toMatch(/Which way is north.*lid of the box/);
+
+    await demo.control({ activity: { id: FOG, settings: { closes: null } } });
+    expect(await AddonModLessonSync.instance.syncNow(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect([await countOnSite(), await finishedOnSite()]).toEqual([1, 1]);
   });
 
   it('keeps the words that were written when it went on elsewhere, and says so once', async () => {
@@ -191,7 +272,7 @@ describe('a retake of a lesson', () => {
     await AddonModLesson.instance.processPage(lesson, places.get('Land')!, { jumpto: '-9' });
     const { warnings } = await AddonModLessonSync.instance.sync(lesson.id);
     expect(warnings).toEqual([expect.stringContaining('continued this attempt on another device')]);
-    expect((await getRefusedWork()).map(({ entry }) => entry.about.written)).toEqual([['<p>Buy a horn.</p>']]);
+    expect((await getRefusedWork()).flatMap(({ entry }) => entry.about.written)).toContain('<p>Buy a horn.</p>');
     expect(await countOnSite()).toBe(0);
   });
 

@@ -162,7 +162,12 @@ describe('a lesson without a network', () => {
   it.each<[what: string, cmId: number, ways: number, settings?: Record<string, unknown>]>([
     ['every type of page', FOG, 40],
     ['scores for each answer', FOG, 30, { scores: true, again: null, defaultFeedback: null, tries: 0 }],
-    ['fewest questions', FOG, 15, { fewestQuestions: 9, tries: 1 }],
+    [
+      'fewest questions, on a site that calls no question displayed',
+      FOG,
+      15,
+      { fewestQuestions: 9, tries: 1, hidesQuestions: true },
+    ],
     ['pages in any order', BIRDS, 25],
     ['unanswered questions first', BIRDS, 10, { afterRight: 2, mostPages: 0 }],
   ])(

@@ -19,6 +19,8 @@ export interface CoreOutboxAbout {
   written: readonly string[];
   /** It says something by itself, also without words: a rating, a tick. */
   isWhole?: boolean;
+  /** What belongs together within an item, such as the answers of an attempt, is shown, copied and given up as one. */
+  group?: string;
 }
 
 /** What the user did, for the outbox to keep. */

@@ -1,3 +1,4 @@
+import { escapeHTML } from '@/singletons/escape';
 import { escapeForRegex } from '@/services/utils/text/format';
 import { htmlIsBlank, htmlToText } from '@/services/utils/text/html';
 import type { AddonModLessonAnswer, AddonModLessonFormData, AddonModLessonPage } from '../services/lesson-records';
@@ -53,6 +54,32 @@ export function judgeAnswer(
       }
       return data['answerid'] ? decidedBy(answers.find(({ id }) => id === Number(data['answerid']))) : undefined;
   }
+}
+
+/** What somebody answered, as HTML to be read. Nothing for a page without a question. */
+export function describeAnswer(
+  page: AddonModLessonPage,
+  answers: readonly AddonModLessonAnswer[],
+  data: AddonModLessonFormData,
+): string[] {
+  const describe = (): string[] => {
+    switch (page.qtype) {
+      case QUESTION_TYPES.shortAnswer:
+      case QUESTION_TYPES.numerical:
+        return [escapeHTML(data['answer'])];
+      case QUESTION_TYPES.essay:
+        return [data['answer[text]']];
+      case QUESTION_TYPES.matching:
+        return answers
+          .filter(({ id }) => data[`response[${id}]`])
+          .map(({ id, answer = '' }) => `${htmlToText(answer)} – ${escapeHTML(data[`response[${id}]`])}`);
+      default:
+        return answers
+          .filter(({ id }) => data[`answer[${id}]`] === '1' || Number(data['answerid']) === id)
+          .map(({ answer = '' }) => answer);
+    }
+  };
+  return page.type === 0 ? [`<strong>${page.title ?? ''}</strong>`, ...describe()] : [];
 }
 
 /** With scores, what brings points is right; otherwise, what leads on. */

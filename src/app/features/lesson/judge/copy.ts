@@ -6,8 +6,13 @@ import type {
 } from '../services/lesson-records';
 import { LESSON_EOL } from '../services/lesson-records';
 
+const END_OF_BRANCH = 21;
 const CLUSTER = 30;
 const END_OF_CLUSTER = 31;
+
+/** Learners pass through such a page without seeing it. Its `display` doesn't tell: sites say that of questions, too. */
+export const onlyLeadsOn = ({ qtype }: Pick<AddonModLessonPage, 'qtype'>): boolean =>
+  [END_OF_BRANCH, CLUSTER, END_OF_CLUSTER].includes(qtype);
 
 interface AddonModLessonCluster {
   /** Some of them are drawn. */

@@ -1,12 +1,13 @@
 import type {
   AddonModLessonFormData,
   AddonModLessonPage,
+  AddonModLessonProcessed,
   AddonModLessonProgress,
   AddonModLessonTry,
 } from '../services/lesson-records';
 import { LESSON_EOL } from '../services/lesson-records';
 import { AddonModLessonVerdict, QUESTION_TYPES, judgeAnswer } from './answers';
-import type { AddonModLessonCopy } from './copy';
+import { AddonModLessonCopy, onlyLeadsOn } from './copy';
 
 /** The score of a retake. */
 export interface AddonModLessonGrade {
@@ -38,18 +39,23 @@ export class AddonModLessonRetake {
     readonly progress: AddonModLessonProgress,
   ) {}
 
-  /** The page that is shown when this one is reached: clusters and the ends of branches only lead on. */
+  /**
+   * The page that is shown when this one is reached: clusters and the ends of branches only lead on. One that the copy
+   * doesn't know is newer than the copy, and never the end.
+   */
   arriveAt(pageId: number): number {
-    let page = this.copy.find(pageId);
-    for (let steps = 0; page && !page.display; steps++) {
+    let reached = pageId;
+    let page = this.copy.find(reached);
+    for (let steps = 0; page && onlyLeadsOn(page); steps++) {
       // A teacher may have built a circle.
       if (steps > this.copy.pages.length) {
         return LESSON_EOL;
       }
-      const [jump] = this.copy.jumpsOf(page.id);
-      page = this.copy.find(jump ? this.follow(page.id, jump.answerid, jump.jumpto) : this.copy.after(page.id));
+      const [jump] = this.copy.jumpsOf(reached);
+      reached = jump ? this.follow(reached, jump.answerid, jump.jumpto) : this.copy.after(reached);
+      page = this.copy.find(reached);
     }
-    return page?.id ?? LESSON_EOL;
+    return reached;
   }
 
   /** The pages to which this one may lead now. */
@@ -62,6 +68,24 @@ export class AddonModLessonRetake {
 
   send(page: AddonModLessonPage, data: AddonModLessonFormData): AddonModLessonOutcome {
     return page.type === 0 ? this.answer(page, data) : this.press(page, Number(data['jumpto']));
+  }
+
+  /** What counts once the site has taken a page: it may judge otherwise than its copy. */
+  count(
+    page: AddonModLessonPage,
+    data: AddonModLessonFormData,
+    { correctanswer, maxattemptsreached }: AddonModLessonProcessed,
+  ): AddonModLessonProgress {
+    const { tries, viewed } = this.progress;
+    if (page.type !== 0) {
+      return { tries, viewed: [...viewed, page.id] };
+    }
+    const { maxattempts = 0 } = this.copy.lesson;
+    if (maxattemptsreached && maxattempts && this.triesAt(page.id) >= maxattempts) {
+      return this.progress;
+    }
+    const answerid = judgeAnswer(this.copy, page, data)?.answer?.id ?? 0;
+    return { viewed, tries: [...tries, { pageid: page.id, answerid, correct: correctanswer }] };
   }
 
   private press({ id }: AddonModLessonPage, jumpTo: number): AddonModLessonOutcome {
@@ -122,19 +146,18 @@ export class AddonModLessonRetake {
     }
     const { pages } = this.copy;
     const place = pages.findIndex(({ id }) => id === from);
-    const isNew = ({ id, type, display }: AddonModLessonPage): boolean =>
-      display && (nextpagedefault === 1 ? !this.hasSeen(id) : type === 0 && !this.triesAt(id));
+    const isNew = (page: AddonModLessonPage): boolean =>
+      !onlyLeadsOn(page) &&
+      (nextpagedefault === 1 ? !this.hasSeen(page.id) : page.type === 0 && !this.triesAt(page.id));
     return [...pages.slice(place + 1), ...pages.slice(0, place)].find(isNew)?.id ?? LESSON_EOL;
   }
 
   /** In whole percent. Of a cluster, one page is enough. */
   getCompletion(): number {
     const parts = new Map<number, boolean>();
-    for (const { id, display } of this.copy.pages) {
-      if (display) {
-        const part = this.copy.clusterOf(id)?.end ?? id;
-        parts.set(part, !!parts.get(part) || this.hasSeen(id));
-      }
+    for (const { id } of this.copy.pages.filter((page) => !onlyLeadsOn(page))) {
+      const part = this.copy.clusterOf(id)?.end ?? id;
+      parts.set(part, !!parts.get(part) || this.hasSeen(id));
     }
     const seen = [...parts.values()].filter(Boolean).length;
     return parts.size ? Math.round((100 * seen) / parts.size) : 0;

@@ -4,6 +4,7 @@ import { CoreFilepool } from '@/services/filepool';
 import { CoreGroups } from '@/services/groups';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { onlyLeadsOn } from '../judge/copy';
 import { AddonModLesson } from './lesson';
 import type { AddonModLessonPageData } from './lesson-records';
 
@@ -36,7 +37,7 @@ export async function downloadLesson(
       ignoreErrors(CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, options.siteId)),
   ]);
   const contents = await Promise.all(
-    pages.flatMap(({ id, display }) => (display ? lessons.getPageData(lesson, id, options) : [])),
+    pages.filter((page) => !onlyLeadsOn(page)).map(({ id }) => lessons.getPageData(lesson, id, options)),
   );
   return [...introFilesOf(lesson), ...(lesson.mediafiles ?? []), ...contents.flatMap(filesOf)];
 }

@@ -2,7 +2,13 @@ import { Injectable } from '@angular/core';
 import { CoreOutbox } from '@/services/sync/outbox';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import type { AddonModLessonFormData, AddonModLessonProgress, AddonModLessonTry } from './lesson-records';
+import type {
+  AddonModLessonAccess,
+  AddonModLessonFormData,
+  AddonModLessonLesson,
+  AddonModLessonProgress,
+  AddonModLessonTry,
+} from './lesson-records';
 
 /** What the user did in a lesson that the site doesn't know of yet: a page that was sent, or the end of the retake. */
 export interface AddonModLessonStep {
@@ -23,6 +29,8 @@ export interface AddonModLessonStep {
   /** The page with which the retake goes on. */
   next: number;
   outOfTime?: boolean;
+  /** The retake runs against the clock. */
+  isTimed?: boolean;
 }
 
 /** A retake as far as it is only on the device. */
@@ -42,6 +50,9 @@ export interface AddonModLessonKnownRetake {
   next: number;
   progress: AddonModLessonProgress;
 }
+
+/** Nobody sends it. */
+const NOT_TAKEN = new CoreOutbox<object>('AddonModLessonNotTaken');
 
 export const NOTHING_DONE: AddonModLessonProgress = { tries: [], viewed: [] };
 
@@ -81,31 +92,65 @@ export class AddonModLessonOfflineProvider {
     return known?.retake === retake ? known : undefined;
   }
 
+  /**
+   * The same for a retake to go on with. Its number comes again when a teacher deletes it, so what the site said last
+   * must agree: that it is under way, or when it began.
+   */
+  async recallCurrent(
+    lessonId: number,
+    { attemptscount, lastpageseen }: AddonModLessonAccess,
+    started: number | undefined,
+    siteId?: string,
+  ): Promise<AddonModLessonKnownRetake | undefined> {
+    const known = await this.recall(lessonId, attemptscount, siteId);
+    return lastpageseen || known?.started === started ? known : undefined;
+  }
+
   async remember(lessonId: number, known: AddonModLessonKnownRetake, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     await site.setLocalSiteConfig(toKnownName(lessonId), JSON.stringify(known));
   }
 
+  /** The retake has ended. */
+  async forget(lessonId: number, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.setLocalSiteConfig(toKnownName(lessonId), 'null');
+  }
+
   /** The site has taken a step that waited. */
   async rememberStep(lessonId: number, step: AddonModLessonStep, siteId?: string): Promise<void> {
-    const known = await this.recall(lessonId, step.retake, siteId);
+    const { retake, started, next, known: count } = step;
+    const known = count ? await this.recall(lessonId, retake, siteId) : undefined;
     const progress = known?.progress ?? NOTHING_DONE;
     // It may have been noted already, before the app ended.
-    if (countOf(progress) === step.known) {
-      const { retake, started, next } = step;
+    if (countOf(progress) === count) {
       await this.remember(lessonId, { retake, started, next, progress: addSteps(progress, [step]) }, siteId);
     }
   }
 
-  /** @param written HTML of what the user would have to write again. */
+  /** @param written HTML of what the user has answered. */
   async keep(
     lessonId: number,
     step: AddonModLessonStep,
     written: readonly string[],
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<void> {
-    const { courseId, cmId } = step;
-    await this.outbox.put({ item: lessonId, data: step, about: { courseId, cmId, written } }, siteId);
+    const { courseId, cmId, retake, pageId } = step;
+    // Who finished a lesson must hear that it wasn't taken, also when there was nothing to answer.
+    const about = { courseId, cmId, written, group: String(retake), isWhole: !pageId };
+    await this.outbox.put({ item: lessonId, data: step, about }, siteId);
+  }
+
+  /** Keeps what can't be sent any more for the user to read, on the page of the lesson. */
+  async keepNotTaken(
+    { id, course, coursemodule }: AddonModLessonLesson,
+    written: readonly string[],
+    reason: string,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<void> {
+    const key = Date.now();
+    await NOT_TAKEN.put({ item: id, key, data: {}, about: { courseId: course, cmId: coursemodule, written } }, siteId);
+    await NOT_TAKEN.markRefused((await NOT_TAKEN.get(id, key, siteId))!, reason, siteId);
   }
 
   /** The site may have the last step already: only its answer was lost. */

@@ -5,12 +5,14 @@ import type { CoreCourseModuleViewedData } from '@/core/courses/services/course'
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { getReasonOfRefusal } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModLesson, AddonModLessonProvider } from './lesson';
-import { AddonModLessonOffline, AddonModLessonStep } from './lesson-offline';
+import { AddonModLessonOffline, AddonModLessonStep, countOf } from './lesson-offline';
 import type { AddonModLessonEolData } from './lesson-records';
 import { getKnownPassword } from './passwords';
 
@@ -20,8 +22,14 @@ interface Situation {
   finished: number;
   /** How many pages of the one in hand were counted. */
   counted: number;
+  /** The site has nothing of what it had counted before. */
+  isDeleted: boolean;
+  /** When it began, by the site's clock. */
+  started?: number;
   /** Why the rest of what was played here doesn't fit any more. */
   conflict?: string;
+  /** Why the site didn't take a page, or the end. */
+  refusal?: string;
   /** What the site said at the end of the retake. */
   end?: AddonModLessonEolData;
 }
@@ -66,7 +74,7 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
   }
 
   /** What became of a retake in the last run: for a player that is still open. */
-  getOutcome(lessonId: number, siteId: string): Pick<Situation, 'conflict' | 'end'> {
+  getOutcome(lessonId: number, siteId: string): Pick<Situation, 'conflict' | 'refusal' | 'end'> {
     return this.situations.get(`${siteId} ${lessonId}`) ?? {};
   }
 
@@ -94,13 +102,14 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
   protected override async hasArrived(entry: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<boolean> {
     const { retake, known, pageId } = entry.data;
     this.situations.delete(`${siteId} ${entry.item}`);
-    const { finished, counted } = await this.getSituation(entry, siteId);
+    const situation = await this.getSituation(entry, siteId);
+    const { finished, counted } = situation;
     if (!pageId) {
       return finished > retake;
     }
-    const isThere = finished === retake && counted === known + 1;
+    const isThere = finished <= retake && counted === known + 1;
     if (isThere) {
-      await this.remember(entry, siteId);
+      await this.remember(entry, situation, siteId);
     }
     return isThere;
   }
@@ -109,28 +118,47 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
     entry: CoreOutboxEntry<AddonModLessonStep>,
     siteId: string,
   ): Promise<string | undefined> {
-    const { pageId, data, begins, known, retake, outOfTime } = entry.data;
-    const lesson = lessonOf(entry);
     const situation = await this.getSituation(entry, siteId);
-    if (situation.finished !== retake) {
-      situation.conflict = Translate.instance.instant('addon.mod_lesson.retakeended') as string;
-    } else if (situation.counted > known) {
-      situation.conflict = Translate.instance.instant('addon.mod_lesson.retakewenton') as string;
-    }
-    if (situation.conflict) {
+    situation.conflict ??= findConflict(situation, entry.data);
+    if (situation.conflict !== undefined) {
       if (entry.about.written.length) {
         throw new CoreUnsendableError(situation.conflict);
       }
       return situation.conflict;
     }
+    if (situation.refusal !== undefined && !entry.data.isTimed) {
+      // The retake would end without an answer that may still be taken, and perhaps for good.
+      throw new CoreUnsendableError(situation.refusal);
+    }
+    try {
+      await this.sendStep(entry, situation, siteId);
+    } catch (error) {
+      // What was deleted can't be answered any more: all else counts.
+      if (isWebServiceError(error) && !isGone(error)) {
+        situation.refusal = getReasonOfRefusal(error);
+      }
+      throw error;
+    }
+    return undefined;
+  }
+
+  private async sendStep(
+    entry: CoreOutboxEntry<AddonModLessonStep>,
+    situation: Situation,
+    siteId: string,
+  ): Promise<void> {
+    const { pageId, data, begins, retake, outOfTime } = entry.data;
+    const lesson = lessonOf(entry);
     if (begins) {
       await AddonModLesson.instance.launchRetake(lesson, 0, false, siteId);
+      const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+      situation.started = await ignoreErrors(AddonModLesson.instance.getStartTime(lesson, options));
     }
     if (pageId) {
       await AddonModLesson.instance.processPage(lesson, pageId, data, false, siteId);
       situation.counted++;
-      await this.remember(entry, siteId);
-      return undefined;
+      await this.remember(entry, situation, siteId);
+      return;
     }
     situation.end = await AddonModLesson.instance.finishRetake(lesson, outOfTime, false, siteId);
     situation.finished++;
@@ -141,11 +169,14 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
       const site = await CoreSites.instance.getSite(siteId);
       await site.setLocalSiteConfig(toReviewName(lesson.id), JSON.stringify(toReview));
     }
-    return undefined;
   }
 
-  private async remember({ item, data }: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<void> {
-    await ignoreErrors(AddonModLessonOffline.instance.rememberStep(Number(item), data, siteId));
+  private async remember(
+    { item, data }: CoreOutboxEntry<AddonModLessonStep>,
+    { finished: retake, started = data.started }: Situation,
+    siteId: string,
+  ): Promise<void> {
+    await ignoreErrors(AddonModLessonOffline.instance.rememberStep(Number(item), { ...data, retake, started }, siteId));
   }
 
   private async getSituation(entry: CoreOutboxEntry<AddonModLessonStep>, siteId: string): Promise<Situation> {
@@ -161,14 +192,31 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
     if (needsPassword && getKnownPassword(lesson.id, siteId) === undefined) {
       throw translatedError('addon.mod_lesson.opentosend');
     }
-    const { tries, viewed } = await AddonModLesson.instance.getProgress(lesson, entry.data.retake, options);
-    const situation = { finished: access.attemptscount, counted: tries.length + viewed.length };
+    const [progress, started] = await Promise.all([
+      AddonModLesson.instance.getProgress(lesson, access.attemptscount, options),
+      AddonModLesson.instance.getStartTime(lesson, options),
+    ]);
+    const counted = countOf(progress);
+    const isDeleted = !counted && entry.data.known > 0;
+    const situation = { finished: access.attemptscount, counted, isDeleted, started };
     this.situations.set(key, situation);
     return situation;
   }
 }
 
 export class AddonModLessonSync extends makeSingleton(AddonModLessonSyncProvider) {}
+
+/** Why a step can't be added to what the site has, for the user. */
+function findConflict(
+  { finished, counted, isDeleted }: Situation,
+  { retake, known }: AddonModLessonStep,
+): string | undefined {
+  // Where a teacher has deleted earlier retakes, there are fewer than the device knew of.
+  const isOver = finished > retake;
+  const wentOn = counted > known;
+  const reason = isOver ? 'retakeended' : wentOn ? 'retakewenton' : isDeleted ? 'retakedeleted' : undefined;
+  return reason && (Translate.instance.instant(`addon.mod_lesson.${reason}`) as string);
+}
 
 function lessonOf({ item, data }: CoreOutboxEntry<AddonModLessonStep>): { id: number; coursemodule: number } {
   return { id: Number(item), coursemodule: data.cmId };

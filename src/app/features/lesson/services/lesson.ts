@@ -20,6 +20,7 @@ import type {
   AddonModLessonTry,
   AddonModLessonUserRetake,
 } from './lesson-records';
+import { AddonModLessonOffline } from './lesson-offline';
 import { readEolData } from './end-of-lesson';
 import { getKnownPassword, rememberPassword } from './passwords';
 
@@ -177,6 +178,9 @@ export class AddonModLessonProvider {
       args,
       siteId,
     );
+    if (!review) {
+      await AddonModLessonOffline.instance.forget(lesson.id, siteId);
+    }
     return readEolData(data);
   }
 

@@ -1,10 +1,10 @@
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { translatedError } from '@/classes/translated-error';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { formatFloat } from '@/services/utils/utils/values';
 import { CoreSites } from '@/singletons/companions';
-import { escapeHTML } from '@/singletons/escape';
 import { Translate } from '@/singletons/platform';
-import { QUESTION_TYPES } from '../judge/answers';
+import { QUESTION_TYPES, describeAnswer } from '../judge/answers';
 import { AddonModLessonCopy } from '../judge/copy';
 import { AddonModLessonOutcome, AddonModLessonRetake } from '../judge/retake';
 import { AddonModLesson } from './lesson';
@@ -22,6 +22,7 @@ import {
 } from './lesson-records';
 
 const PREFER_CACHE = { readingStrategy: ReadingStrategy.PreferCache };
+const FRESH = { readingStrategy: ReadingStrategy.OnlyNetwork };
 
 /** What a retake is, beside what was done in it. */
 export interface AddonModLessonRetakePlace {
@@ -39,7 +40,7 @@ export class AddonModLessonOfflinePlay {
   private begins: boolean;
 
   private constructor(
-    private readonly copy: AddonModLessonCopy,
+    private copy: AddonModLessonCopy,
     private readonly answers: Map<number, readonly AddonModLessonAnswer[]>,
     private retake: AddonModLessonRetake,
     readonly place: AddonModLessonRetakePlace,
@@ -51,19 +52,17 @@ export class AddonModLessonOfflinePlay {
   /**
    * Fails when the lesson isn't on the device and the site can't be asked.
    *
-   * @param progress What was done in the retake so far.
+   * @param done What was done in the retake so far.
+   * @param options Where the site can be asked, it knows the pages that were added since the download.
    */
   static async load(
     lesson: AddonModLessonLesson,
     place: AddonModLessonRetakePlace,
-    progress: AddonModLessonProgress,
+    done: AddonModLessonProgress | Promise<AddonModLessonProgress>,
+    options: CoreReadOptions = PREFER_CACHE,
   ): Promise<AddonModLessonOfflinePlay> {
-    const [pages, jumps] = await Promise.all([
-      AddonModLesson.instance.getPages(lesson, PREFER_CACHE),
-      AddonModLesson.instance.getPossibleJumps(lesson, PREFER_CACHE),
-    ]);
     const answers = new Map<number, readonly AddonModLessonAnswer[]>();
-    const copy = new AddonModLessonCopy(lesson, pages, answers, jumps);
+    const [copy, progress] = await Promise.all([readCopyOf(lesson, answers, options), done]);
     const retake = new AddonModLessonRetake(copy, progress);
     const play = new AddonModLessonOfflinePlay(copy, answers, retake, place, CoreSites.instance.getCurrentSiteId());
     await Promise.all([...new Set(progress.tries.map(({ pageid }) => pageid))].map((id) => play.readCopy(id)));
@@ -71,6 +70,7 @@ export class AddonModLessonOfflinePlay {
   }
 
   async readPage(pageId: number): Promise<AddonModLessonPageData> {
+    await this.learnOf(this.retake.arriveAt(pageId));
     const newpageid = this.retake.arriveAt(pageId);
     const progress = this.copy.lesson.progressbar ? this.retake.getCompletion() : null;
     const common = { newpageid, progress, ongoingscore: this.getRunningScore(), messages: [] };
@@ -83,18 +83,14 @@ export class AddonModLessonOfflinePlay {
     return { ...data, ...common };
   }
 
-  /**
-   * The site has taken this page: it counts here too, in case the site can't be reached for the next one.
-   *
-   * @param next Where it leads.
-   */
-  async follow(pageId: number, data: AddonModLessonFormData, next: number): Promise<void> {
-    await this.readCopy(pageId);
-    const page = this.copy.find(pageId);
-    if (page) {
-      this.goOn(this.retake.send(page, data));
-      await this.remember(next);
-    }
+  /** The site has taken this page: it counts here too, in case the site can't be reached for the next one. */
+  async follow(pageId: number, data: AddonModLessonFormData, processed: AddonModLessonProcessed): Promise<void> {
+    const { newpageid: next } = processed;
+    const { page } = await this.readCopy(pageId);
+    // The site can be asked now, and perhaps not any more when the next page is sent.
+    await ignoreErrors(this.learnOf(pageId, next));
+    this.goOn({ progress: this.retake.count(page!, data, processed) });
+    await this.remember(next);
   }
 
   /** All so far is on the site. The app may end here, and go on where there is no network. */
@@ -106,6 +102,7 @@ export class AddonModLessonOfflinePlay {
 
   async process(pageId: number, data: AddonModLessonFormData): Promise<AddonModLessonProcessed> {
     await this.readCopy(pageId);
+    await this.learnOf(pageId);
     const page = this.copy.find(pageId)!;
     const known = countOf(this.retake.progress);
     const outcome = this.retake.send(page, data);
@@ -113,7 +110,8 @@ export class AddonModLessonOfflinePlay {
     await this.keeping;
     if (countOf(outcome.progress) > known) {
       const answer = page.type === 0 ? outcome.progress.tries.at(-1) : undefined;
-      this.keeping = this.keep({ known, pageId, data, answer, next: outcome.newPageId }, wordsOf(page, data));
+      const written = describeAnswer(page, this.copy.answersOf(pageId), data);
+      this.keeping = this.keep({ known, pageId, data, answer, next: outcome.newPageId }, written);
       if (answer) {
         await this.keeping;
       } else {
@@ -139,14 +137,27 @@ export class AddonModLessonOfflinePlay {
     step: Omit<AddonModLessonStep, 'courseId' | 'cmId' | keyof AddonModLessonRetakePlace>,
     written: readonly string[] = [],
   ): Promise<void> {
-    const { id, course: courseId, coursemodule: cmId } = this.copy.lesson;
+    const { id, course: courseId, coursemodule: cmId, timelimit } = this.copy.lesson;
     const { begins, place } = this;
     this.begins = false;
-    return AddonModLessonOffline.instance.keep(id, { ...place, begins, courseId, cmId, ...step }, written, this.siteId);
+    const whole = { ...place, begins, courseId, cmId, isTimed: !!timelimit, ...step };
+    return AddonModLessonOffline.instance.keep(id, whole, written, this.siteId);
   }
 
-  private goOn({ progress }: AddonModLessonOutcome): void {
+  private goOn({ progress }: Pick<AddonModLessonOutcome, 'progress'>): void {
     this.retake = new AddonModLessonRetake(this.copy, progress);
+  }
+
+  /** Pages may be newer than the copy. Fails when the site, which alone knows them, can't be asked or has none such. */
+  private async learnOf(...pageIds: readonly number[]): Promise<void> {
+    const areKnown = (): boolean => pageIds.every((id) => id === LESSON_EOL || this.copy.find(id));
+    if (!areKnown()) {
+      this.copy = await readCopyOf(this.copy.lesson, this.answers, FRESH);
+      this.goOn(this.retake);
+      if (!areKnown()) {
+        throw translatedError('core.goneonsite');
+      }
+    }
   }
 
   private async readCopy(pageId: number): Promise<AddonModLessonPageData> {
@@ -233,12 +244,16 @@ export class AddonModLessonOfflinePlay {
   }
 }
 
-/** Choices are quickly made again, words aren't. */
-function wordsOf({ qtype }: AddonModLessonPage, data: AddonModLessonFormData): string[] {
-  if (qtype === QUESTION_TYPES.essay) {
-    return [data['answer[text]']];
-  }
-  return qtype === QUESTION_TYPES.shortAnswer ? [escapeHTML(data['answer'])] : [];
+async function readCopyOf(
+  lesson: AddonModLessonLesson,
+  answers: ReadonlyMap<number, readonly AddonModLessonAnswer[]>,
+  options: CoreReadOptions,
+): Promise<AddonModLessonCopy> {
+  const [pages, jumps] = await Promise.all([
+    AddonModLesson.instance.getPages(lesson, options),
+    AddonModLesson.instance.getPossibleJumps(lesson, options),
+  ]);
+  return new AddonModLessonCopy(lesson, pages, answers, jumps);
 }
 
 function translate(key: string, value?: unknown): string {

@@ -131,14 +131,16 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
 
   protected override async read(options: CoreReadOptions): Promise<LessonContent> {
     const activity = await AddonModLesson.instance.getLesson(this.courseId(), this.module().id, options);
-    const [access, lesson, waiting, retakeToReview] = await Promise.all([
+    const [access, started, lesson, waiting, retakeToReview] = await Promise.all([
       AddonModLesson.instance.getAccessInformation(activity, options),
+      ignoreErrors(AddonModLesson.instance.getStartTime(activity, options)),
       AddonModLesson.instance.openLesson(activity, options),
       AddonModLessonOffline.instance.getRetake(activity.id),
       AddonModLessonSync.instance.getRetakeToReview(activity.id),
     ]);
     // Without a network, what the site said is older than what was done here since.
-    const known = !this.isOnline() && (await AddonModLessonOffline.instance.recall(activity.id, access.attemptscount));
+    const known =
+      !this.isOnline() && (await AddonModLessonOffline.instance.recallCurrent(activity.id, access, started));
     return {
       activity,
       access,

@@ -12,6 +12,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
+import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
 import { askBeforeLeaving } from '@/services/leave-checks';
@@ -20,6 +21,7 @@ import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors, promiseWorks, wait } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Network, Translate } from '@/singletons/platform';
@@ -40,6 +42,7 @@ import {
   AddonModLessonProcessed,
   LESSON_EOL,
 } from '../../services/lesson-records';
+import { AddonModLessonOffline } from '../../services/lesson-offline';
 import { AddonModLessonSync } from '../../services/lesson-sync';
 import type { AddonModLessonPageButton, AddonModLessonQuestion } from '../../services/question';
 import { AddonModLessonSession } from './session';
@@ -70,6 +73,7 @@ interface ShownQuestion {
     CoreNoticeComponent,
     CorePageHeaderComponent,
     CoreProgressBarComponent,
+    CoreRefusedWorkComponent,
     CoreTimerComponent,
     IonButton,
     IonCard,
@@ -146,7 +150,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     askBeforeLeaving({
       // An answer on its way is no loss, unless it comes back.
       hasChanges: () => (this.isBusy ? this.untilFree().then(() => this.mayLose()) : this.mayLose()),
-      isInDrafts: () => this.questions()[0]?.question.template === 'essay',
+      isInDrafts: () => !this.hasChangedAnswer() || this.questions()[0]?.question.template === 'essay',
+      question: () => (this.endsWhenLeft() ? Translate.instance.instant('addon.mod_lesson.confirmleave') : undefined),
       discard: () => {
         this.tellFormCancelled();
         this.forceLeave = true;
@@ -154,6 +159,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     });
     const changes = Network.instance.onChange().subscribe(() => void this.sendWaiting());
     inject(DestroyRef).onDestroy(() => changes.unsubscribe());
+    listenToSite<{ lessonId: number }>(
+      AddonModLessonSync.instance.autoSynced,
+      ({ lessonId }) => lessonId === this.lessonId() && void this.showOutcome(),
+    );
   }
 
   ngOnInit(): void {
@@ -326,7 +335,29 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     // The last answer counts, if it was on its way, and may end the lesson itself.
     await this.untilFree();
     if (!this.isOver()) {
-      await this.whileLoading(() => this.finishRetake(true), 'addon.mod_lesson.errorfinishing');
+      await this.whileLoading(async () => {
+        await this.sendLastAnswer();
+        if (!this.isOver()) {
+          await this.finishRetake(true);
+        }
+      }, 'addon.mod_lesson.errorfinishing');
+    }
+    if (this.isOver()) {
+      this.messages.set([{ message: Translate.instance.instant('core.timesup') }]);
+    }
+  }
+
+  /** What was chosen or written when the time ran out. If the site finds it too late, the user can still read it. */
+  private async sendLastAnswer(): Promise<void> {
+    const [shown] = this.questions();
+    if (!shown || !this.hasChangedAnswer()) {
+      return;
+    }
+    const data = AddonModLessonHelper.instance.prepareQuestionData(shown.question, shown.form.getRawValue());
+    try {
+      await this.processPage(data, true);
+    } catch (error) {
+      await this.session.keepNotTaken(this.currentPage(), data, error);
     }
   }
 
@@ -372,15 +403,25 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     if (!this.session.offline() || !CoreApp.instance.isOnline() || this.isDestroyed) {
       return;
     }
-    const { session } = this;
     const lessonId = this.lessonId();
     this.syncBlock.release();
     const sending = AddonModLessonSync.instance.sync(lessonId, this.siteId);
-    void this.syncBlock.take(AddonModLessonProvider.COMPONENT, lessonId);
+    if (!this.isOver()) {
+      void this.syncBlock.take(AddonModLessonProvider.COMPONENT, lessonId);
+    }
     await ignoreErrors(sending);
-    const { conflict, end } = AddonModLessonSync.instance.getOutcome(lessonId, this.siteId);
-    if (conflict && session === this.session) {
-      session.conflict = new CoreError(conflict);
+  }
+
+  /** What waited has been sent, from here or by itself: what became of it takes the place of what the device thought. */
+  private async showOutcome(): Promise<void> {
+    const session = this.session as AddonModLessonSession | undefined;
+    if (!session?.offline() || session.conflict) {
+      return;
+    }
+    const { conflict, refusal, end } = AddonModLessonSync.instance.getOutcome(this.lessonId(), this.siteId);
+    const problem = conflict ?? refusal;
+    if (problem !== undefined) {
+      session.conflict = new CoreError(problem);
       this.failure.set(session.conflict);
       this.endTime.set(undefined);
       if (!this.hasChangedAnswer()) {
@@ -390,8 +431,12 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
         this.eolData.set(undefined);
       }
       void this.content().scrollToTop(0);
-    } else if (end && this.eolData()?.['offline']) {
-      this.showEndOf(end);
+      return;
+    }
+    const { offline, ...shown } = this.eolData() ?? {};
+    if (offline && !(await AddonModLessonOffline.instance.getRetake(this.lessonId(), this.siteId))) {
+      // Where only the site's answer was lost, the device's own count is all there is.
+      this.showEndOf(end ?? shown);
     }
   }
 
@@ -420,7 +465,14 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   }
 
   private mayLose(): boolean {
-    return !this.forceLeave && this.hasChangedAnswer();
+    return !this.forceLeave && (this.hasChangedAnswer() || this.endsWhenLeft());
+  }
+
+  /** Who leaves such a lesson can neither go on nor begin again. */
+  private endsWhenLeft(): boolean {
+    const { timelimit, retake: mayRetake } = this.lesson() ?? {};
+    const isPlaying = !!this.pageData() && !this.eolData() && !this.review() && !this.failure();
+    return isPlaying && !!timelimit && !mayRetake && !this.canManage();
   }
 
   private async confirmLoss(): Promise<boolean> {

@@ -1,6 +1,8 @@
 import { signal } from '@angular/core';
 import { CoreSilentError } from '@/classes/errors';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { describeAnswer } from '../../judge/answers';
+import { getReasonOfRefusal } from '@/services/sync/outbox-sync';
 import { learnSiteClock, recallSiteClock, siteNow } from '@/services/site-clock';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
@@ -28,6 +30,7 @@ import { AddonModLessonOfflinePlay, AddonModLessonRetakePlace } from '../../serv
 import { openLessonOrAsk } from '../../services/password-prompt';
 
 const FRESH = { readingStrategy: ReadingStrategy.OnlyNetwork };
+const PREFER_NETWORK = { readingStrategy: ReadingStrategy.PreferNetwork };
 const FROM_DEVICE = { readingStrategy: ReadingStrategy.OnlyCache };
 
 const WITHOUT_FEEDBACK: Omit<AddonModLessonProcessed, 'newpageid'> = {
@@ -156,6 +159,13 @@ export class AddonModLessonSession {
     );
   }
 
+  /** An answer came too late: whoever wrote it can still read it. */
+  async keepNotTaken(pageId: number, data: AddonModLessonFormData, error: unknown): Promise<void> {
+    const { page, answers } = await AddonModLesson.instance.getPageData(this.lesson, pageId, FROM_DEVICE);
+    const written = describeAnswer(page!, answers, data);
+    await AddonModLessonOffline.instance.keepNotTaken(this.lesson, written, getReasonOfRefusal(error));
+  }
+
   async finish(outOfTime: boolean): Promise<AddonModLessonEolData> {
     if (this.lostPage === 0 && (await this.hasEnded())) {
       // What the site said about it is lost.
@@ -191,29 +201,35 @@ export class AddonModLessonSession {
     const messages = await AddonModLesson.instance.launchRetake(this.lesson, pageId);
     const answered = CoreTimeUtils.instance.timestamp();
     const { timelimit } = this.lesson;
-    let started = siteNow();
+    const starting = this.readStartTime();
+    const reading = AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH);
+    this.counted = ignoreErrors(reading.then(countOf));
+    if (this.canPlayOffline()) {
+      this.device = ignoreErrors(this.followOnDevice(starting, reading, pageId));
+    }
     if (timelimit) {
-      started = (await AddonModLesson.instance.getStartTime(this.lesson, FRESH)) ?? started;
+      const started = await starting;
       if (!pageId) {
         await learnSiteClock(started, asked, answered);
       }
       this.endTime = started + timelimit;
     }
-    const reading = AddonModLesson.instance.getProgress(this.lesson, this.retake, FRESH);
-    this.counted = ignoreErrors(reading.then(countOf));
-    if (this.canPlayOffline()) {
-      const place = { retake: this.retake, begins: false, started };
-      this.device = ignoreErrors(
-        Promise.all([reading, AddonModLesson.instance.getPossibleJumps(this.lesson, FRESH)]).then(
-          async ([progress]) => {
-            const device = await AddonModLessonOfflinePlay.load(this.lesson, place, progress);
-            await device.remember(pageId);
-            return device;
-          },
-        ),
-      );
-    }
     return messages;
+  }
+
+  private async readStartTime(): Promise<number> {
+    return (await AddonModLesson.instance.getStartTime(this.lesson, FRESH)) ?? siteNow();
+  }
+
+  private async followOnDevice(
+    starting: Promise<number>,
+    reading: Promise<AddonModLessonProgress>,
+    pageId: number,
+  ): Promise<AddonModLessonOfflinePlay> {
+    const place = { retake: this.retake, begins: false, started: await starting };
+    const device = await AddonModLessonOfflinePlay.load(this.lesson, place, reading, PREFER_NETWORK);
+    await device.remember(pageId);
+    return device;
   }
 
   private async beginOffline(continueLast: boolean): Promise<AddonModLessonStart> {
@@ -232,8 +248,9 @@ export class AddonModLessonSession {
       progress: NOTHING_DONE,
     };
     const all = { tries: [...known.tries, ...progress.tries], viewed: [...known.viewed, ...progress.viewed] };
-    await this.playOffline({ retake, begins: false, started }, all);
-    return { pageId: continueLast || finished ? next : this.access.firstpageid, messages: [] };
+    const goesOn = continueLast || finished;
+    await this.playOffline({ retake, begins: !goesOn, started: goesOn ? started : siteNow() }, all);
+    return { pageId: goesOn ? next : this.access.firstpageid, messages: [] };
   }
 
   private async playOffline(
@@ -250,14 +267,16 @@ export class AddonModLessonSession {
 
   /** The retake in hand as far as this device knows: by what was done here, or by what the site said last. */
   private async recall(): Promise<AddonModLessonKnownRetake> {
-    const { lesson, retake } = this;
-    const [known, progress = NOTHING_DONE, started = siteNow()] = await Promise.all([
-      AddonModLessonOffline.instance.recall(lesson.id, retake),
-      ignoreErrors(AddonModLesson.instance.getProgress(lesson, retake, FROM_DEVICE)),
-      ignoreErrors(AddonModLesson.instance.getStartTime(lesson, FROM_DEVICE)),
-    ]);
+    const { lesson, retake, access } = this;
+    const started = await ignoreErrors(AddonModLesson.instance.getStartTime(lesson, FROM_DEVICE));
+    const known = await AddonModLessonOffline.instance.recallCurrent(lesson.id, access, started);
+    if (!access.lastpageseen) {
+      return known ?? { retake, started: siteNow(), next: 0, progress: NOTHING_DONE };
+    }
+    const reading = ignoreErrors(AddonModLesson.instance.getProgress(lesson, retake, FROM_DEVICE));
+    const progress = (await reading) ?? NOTHING_DONE;
     const isUpToDate = known && countOf(known.progress) >= countOf(progress);
-    return isUpToDate ? known : { retake, started, next: this.access.lastpageseen, progress };
+    return isUpToDate ? known : { retake, started: started ?? siteNow(), next: access.lastpageseen, progress };
   }
 
   /** Asks the site, and the device from the moment when the site can't be reached. */
@@ -265,13 +284,14 @@ export class AddonModLessonSession {
     ask: () => Promise<T>,
     play: (device: AddonModLessonOfflinePlay, isLost: boolean) => Promise<T>,
   ): Promise<T> {
-    const device = await this.device;
-    if (this.offline() && device) {
-      return play(device, false);
+    const playing = this.offline() && (await this.device);
+    if (playing) {
+      return play(playing, false);
     }
     try {
       return await ask();
     } catch (error) {
+      const device = await this.device;
       if (isAnswer(error) || !device || this.review) {
         throw error;
       }
@@ -294,17 +314,25 @@ export class AddonModLessonSession {
   }
 
   private follow(pageId: number, data: AddonModLessonFormData, processed: AddonModLessonProcessed): void {
-    const { noanswer, maxattemptsreached, newpageid } = processed;
+    const { noanswer, maxattemptsreached } = processed;
     if (this.review || noanswer) {
       return;
     }
     // A try too many isn't counted.
     const before = this.counted;
     this.counted = maxattemptsreached ? this.readCount().catch(() => before) : before.then((count) => count! + 1);
-    this.device = this.device?.then(async (device) => {
-      await device?.follow(pageId, data, newpageid);
-      return device;
-    });
+    // Without it the next answer stays in its form when the site can't be reached.
+    this.device = ignoreErrors(this.followOn(pageId, data, processed));
+  }
+
+  private async followOn(
+    pageId: number,
+    data: AddonModLessonFormData,
+    processed: AddonModLessonProcessed,
+  ): Promise<AddonModLessonOfflinePlay | undefined> {
+    const device = await this.device;
+    await device?.follow(pageId, data, processed);
+    return device;
   }
 
   private async readCount(): Promise<number> {
