@@ -1,9 +1,9 @@
-import { Component, signal } from '@angular/core';
+import { Component, ElementRef, signal, viewChild } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import type { DeviceFileEntry } from '@/device/file';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
-import { CoreApp, CoreFile } from '@/singletons/companions';
+import { CoreApp, CoreDomUtils, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
 import { answerAlert, chooseFile } from '@testing/dialogs';
@@ -14,20 +14,24 @@ import { CoreAttachmentsComponent } from './attachments';
 @Component({
   imports: [CoreAttachmentsComponent],
   template: `
-    {{ subject() }}
-    <core-attachments
-      acceptedTypes=".txt .pdf"
-      maxSize="20"
-      [files]="files"
-      [maxSubmissions]="2"
-      [allowOffline]="allowOffline()"
-    />
+    <form #form>
+      {{ subject() }}
+      <core-attachments
+        acceptedTypes=".txt .pdf"
+        maxSize="20"
+        [files]="files"
+        [maxSubmissions]="2"
+        [allowOffline]="allowOffline()"
+        [draftExtraParams]="{ id: 5 }"
+      />
+    </form>
   `,
 })
 class Form {
   readonly subject = signal('');
   readonly allowOffline = signal(true);
   readonly files: CoreFileUploaderFile[] = [{ filename: 'Notes.txt' }];
+  readonly form = viewChild.required<ElementRef<HTMLElement>>('form');
 }
 
 describe('The attachments of a form', () => {
@@ -48,6 +52,8 @@ describe('The attachments of a form', () => {
     screen.nativeElement.remove();
     vi.restoreAllMocks();
     await CoreFile.instance.clearTmpFolder();
+    const unsent = CoreFile.instance.getUnsentFolder(CoreSites.instance.getCurrentSiteId());
+    await CoreFile.instance.removeDir(unsent).catch(() => undefined);
   });
 
   const names = () =>
@@ -114,5 +120,27 @@ describe('The attachments of a form', () => {
     button('Save')!.click();
     await eventually(() => expect(names()).toEqual(['Notes.txt', 'b.txt']));
     await eventually(() => expect((files[1] as DeviceFileEntry).name).toBe('b.txt'));
+  });
+
+  it('are there again when the app was closed before the form was saved, and only then', async () => {
+    const openAgain = async () => {
+      screen.destroy();
+      // Each start of the app does so.
+      await CoreFile.instance.clearTmpFolder();
+      screen = TestBed.createComponent(Form);
+      document.body.append(screen.nativeElement);
+      await screen.whenStable();
+    };
+    add('mine.txt', 'all of it');
+    await eventually(() => expect(names()).toContain('mine.txt'));
+    await openAgain();
+    await eventually(() => expect(names()).toEqual(['Notes.txt', 'mine.txt']));
+    const [, mine] = screen.componentInstance.files;
+    expect(await (await (mine as DeviceFileEntry).file()).text()).toBe('all of it');
+
+    CoreDomUtils.instance.triggerFormSubmittedEvent(screen.componentInstance.form(), true);
+    await openAgain();
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    expect(names()).toEqual(['Notes.txt']);
   });
 });

@@ -1,4 +1,16 @@
-import { Component, DoCheck, computed, input, output, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  DoCheck,
+  ElementRef,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -8,8 +20,11 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
+import { CorePickedFiles } from '@/services/file-uploader/picked-files';
+import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { CoreFileComponent } from '../file/file';
 import { CoreLocalFileComponent } from '../local-file/local-file';
@@ -42,6 +57,11 @@ export class CoreAttachmentsComponent implements DoCheck {
   readonly acceptedTypes = input<string>();
   readonly allowOffline = input<unknown>(false);
   readonly required = input<unknown>(false);
+  /**
+   * As of `core-rich-text-editor`: they tell the form from others. What was picked comes back when the app was closed
+   * before the form was saved or given up.
+   */
+  readonly draftExtraParams = input<Readonly<Record<string, unknown>>>();
   /** The user has changed the list. */
   readonly onChange = output<void>();
 
@@ -77,6 +97,30 @@ export class CoreAttachmentsComponent implements DoCheck {
   });
   protected readonly fileTypes = computed(() => CoreFileUploader.instance.prepareFiletypeList(this.acceptedTypes()));
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** A text: what the screen gives is a new object each time. */
+  private readonly formId = computed(() => {
+    const params = this.draftExtraParams();
+    return params && JSON.stringify([this.component(), this.componentId(), params]);
+  });
+  private readonly picked = computed(() => {
+    const [siteId, form] = [CoreSites.instance.getCurrentSiteId(), this.formId()];
+    return siteId && form ? new CorePickedFiles(siteId, form) : undefined;
+  });
+
+  constructor() {
+    effect(() => {
+      const [picked, files] = [this.picked(), this.files()];
+      void untracked(() => this.restore(picked, files));
+    });
+    const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form }) => {
+      if (form?.contains(this.element)) {
+        void this.picked()?.remove();
+      }
+    });
+    inject(DestroyRef).onDestroy(() => forms.off());
+  }
+
   ngDoCheck(): void {
     const [files, shown] = [this.files(), this.shown()];
     if (files.length !== shown.length || files.some((file, index) => file !== shown[index])) {
@@ -91,7 +135,8 @@ export class CoreAttachmentsComponent implements DoCheck {
         CoreUtils.instance.isTrueOrOne(this.allowOffline()),
         this.fileTypes().mimetypes,
       );
-      this.files().push(await CoreFileUploader.instance.giveFreeName(file, this.files()));
+      const named = await CoreFileUploader.instance.giveFreeName(file, this.files());
+      this.files().push((await this.picked()?.keep(named)) ?? named);
       this.changed();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.fileuploader.errorwhileadding', true);
@@ -124,6 +169,16 @@ export class CoreAttachmentsComponent implements DoCheck {
     const place = this.files().indexOf(file);
     if (place >= 0) {
       this.files()[place] = renamed;
+      this.changed();
+    }
+  }
+
+  private async restore(picked: CorePickedFiles | undefined, files: CoreFileUploaderFile[]): Promise<void> {
+    const left = (await picked?.find()) ?? [];
+    const missing = left.filter((file) => !files.some((other) => isFileEntry(other) && other.toURL() === file.toURL()));
+    if (missing.length && files === this.files()) {
+      // Where there is room for one file only, it had taken the place of the one before.
+      files.splice(this.maxFiles() === 1 ? 0 : files.length, this.maxFiles() === 1 ? 1 : 0, ...missing);
       this.changed();
     }
   }

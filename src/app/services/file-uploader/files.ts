@@ -23,9 +23,13 @@ export function pathOf(file: DeviceFileEntry): string {
   return CoreFile.instance.removeStartingSlash(CoreFile.instance.removeBasePath(file.toURL()));
 }
 
-/** Whether it is one of the copies that the app makes of what the user adds. */
+/** Under which the files of forms that aren't saved lie beside those of unsent changes. */
+export const PICKED = 'picked';
+
+/** Whether it is one of the copies that the app makes of what the user adds, and nothing names it yet. */
 export function isTemporary(file: DeviceFileEntry): boolean {
-  return pathOf(file).startsWith(`${CoreFileProvider.TMPFOLDER}/`);
+  const [folder, , component] = pathOf(file).split('/');
+  return folder === CoreFileProvider.TMPFOLDER || (folder === CoreFileProvider.UNSENTFOLDER && component === PICKED);
 }
 
 /** A folder for one file, so that the file can have any name. */

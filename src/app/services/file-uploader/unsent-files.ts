@@ -117,7 +117,8 @@ export class UnsentFiles {
   }
 }
 
-function folderOf({ component, id, siteId = CoreSites.instance.getCurrentSiteId() }: CoreUnsentItem): string {
+/** Where the files of a change lie. */
+export function folderOf({ component, id, siteId = CoreSites.instance.getCurrentSiteId() }: CoreUnsentItem): string {
   // Ids can come from a site, and must not lead to another folder.
   const names = [component, String(id)].map((name) => name.replace(/[^\w-]/g, '_'));
   return [CoreFile.instance.getUnsentFolder(siteId), ...names].join('/');

@@ -25,6 +25,7 @@ import { FILES_PART } from './submission-inputs';
         [maxSubmissions]="configs()['maxfilesubmissions']"
         [component]="component"
         [componentId]="assign().cmid"
+        [draftExtraParams]="{ action: 'editsubmission' }"
         [allowOffline]="allowOffline()"
         [acceptedTypes]="configs()['filetypeslist']"
       />

@@ -26,6 +26,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
             [maxSize]="maxSizeBytes()"
             [component]="component"
             [componentId]="componentId()"
+            [draftExtraParams]="{ field: field().id, entry: entryId() ?? 0 }"
             [allowOffline]="true"
           />
         </addon-mod-data-field-input>

@@ -31,6 +31,7 @@ import { pictureOf, thumbOf } from './rules';
             [maxSize]="maxSizeBytes()"
             [component]="component"
             [componentId]="componentId()"
+            [draftExtraParams]="{ field: field().id, entry: entryId() ?? 0 }"
             [allowOffline]="true"
           />
         </addon-mod-data-field-input>
