@@ -1,6 +1,7 @@
 import { EnvironmentProviders, Injector, Provider, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
 import { browserDatabases } from '@/core/emulator/database/databases';
 import { SQLiteDBMock } from '@/core/emulator/database/sqlitedb-mock';
 import { DEVICE_SERVICES } from '@/core/emulator/device-services';
@@ -78,11 +79,12 @@ export function withFeatures(...modules: Type<unknown>[]): Provider {
 
 /** Closes the app and opens it again: what was stored is there, what was in memory is gone. */
 export async function restartClient(): Promise<void> {
-  TestBed.resetTestingModule();
   await startClient();
 }
 
 async function startClient(): Promise<void> {
+  // What the client before was still ending may have begun a new one.
+  TestBed.resetTestingModule();
   TestBed.configureTestingModule({
     providers: [CORE_SERVICES, DEVICE_SERVICES, TRANSLATIONS, provideCoreHttpClient(), withFeatures(), ...ownProviders],
   });
@@ -96,6 +98,7 @@ async function startClient(): Promise<void> {
   translate.setTranslation('en', english);
   translate.setFallbackLang('en');
   translate.use('en');
+  dayjs.locale('en');
 
   await TestBed.inject(CoreMimetypeUtilsProvider).ready;
 }

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@/directives/format-text';
-import { refusals } from '@/services/sync/outbox';
+import { CoreOutboxAbout, refusals } from '@/services/sync/outbox';
 import { CoreRefusedWork, getRefusedWork } from '@/services/sync/refused-work';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
@@ -14,6 +14,8 @@ import { CoreNotSentComponent } from '../not-sent/not-sent';
 interface RefusedPiece extends CoreRefusedWork {
   id: string;
   written: readonly string[];
+  /** Where it belongs. HTML. */
+  place?: string;
 }
 
 /**
@@ -26,6 +28,9 @@ interface RefusedPiece extends CoreRefusedWork {
   template: `
     @for (one of shown(); track one.id) {
       <ion-card>
+        @if (one.place; as place) {
+          <h2><core-format-text [text]="place" [filter]="false" /></h2>
+        }
         <core-not-sent [refusal]="one.entry.refusal" />
         <div #words class="words">
           @for (text of one.written; track $index) {
@@ -45,6 +50,12 @@ interface RefusedPiece extends CoreRefusedWork {
       padding: var(--core-space-3) var(--core-space-4);
     }
 
+    h2 {
+      margin: 0 0 var(--core-space-1);
+      font-size: var(--core-text-body);
+      font-weight: 600;
+    }
+
     .words {
       margin-block: var(--core-space-2);
       color: var(--ion-text-color);
@@ -61,7 +72,10 @@ export class CoreRefusedWorkComponent {
   /** Modules that show it themselves. */
   readonly openModules = input<readonly number[]>([]);
 
-  private readonly work = signal<readonly CoreRefusedWork[]>([]);
+  /** Tells it, for screens that show the work of many places. */
+  readonly placeOf = input<(about: CoreOutboxAbout) => Promise<string>>();
+
+  private readonly work = signal<readonly (CoreRefusedWork & { place?: string })[]>([]);
   protected readonly shown = computed(() =>
     inPieces(
       this.work().filter(
@@ -95,11 +109,13 @@ export class CoreRefusedWorkComponent {
   }
 
   private async load(): Promise<void> {
-    this.work.set((await ignoreErrors(getRefusedWork())) ?? []);
+    const work = (await ignoreErrors(getRefusedWork())) ?? [];
+    const placed = work.map(async (one) => ({ ...one, place: await this.placeOf()?.(one.entry.about) }));
+    this.work.set(await Promise.all(placed));
   }
 }
 
-function inPieces(work: readonly CoreRefusedWork[]): RefusedPiece[] {
+function inPieces(work: readonly (CoreRefusedWork & { place?: string })[]): RefusedPiece[] {
   const pieces = new Map<string, RefusedPiece>();
   for (const one of work) {
     const { id: entryId, item, about } = one.entry;

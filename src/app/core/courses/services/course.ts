@@ -141,6 +141,20 @@ export class CoreCourseProvider {
     return undefined;
   }
 
+  /** The names of an activity and its course, as far as the device knows them. HTML. */
+  async getPlaceName({ cmId, courseId }: { cmId?: number; courseId?: number }): Promise<string> {
+    const courses =
+      (await ignoreErrors(CoreCourses.instance.getUserCourses({ readingStrategy: ReadingStrategy.OnlyCache }))) ?? [];
+    for (const course of courses.filter(({ id }) => courseId === undefined || id === courseId)) {
+      const modules = cmId ? (await this.getKnownSections(course.id)).flatMap((section) => section.modules) : [];
+      const module = modules.find(({ id }) => id === cmId);
+      if (module || !cmId) {
+        return [module?.name, course.fullname].filter(Boolean).join(' · ');
+      }
+    }
+    return '';
+  }
+
   // Visits
 
   /** Tells the site that the user opened a course. */

@@ -11,8 +11,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
+import { CoreCourse } from '@/core/courses/services/course';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites/types';
+import type { CoreOutboxAbout } from '@/services/sync/outbox';
 import { CoreConfig, CoreDomUtils, CoreInit, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
@@ -43,6 +45,7 @@ export class CoreSettingsSynchronizationPage {
   protected readonly syncOnlyOnWifi = signal(false);
   protected readonly sites = signal<CoreSiteListEntry[]>([]);
   protected readonly currentSiteId = signal('');
+  protected readonly placeOf = (about: CoreOutboxAbout): Promise<string> => CoreCourse.instance.getPlaceName(about);
 
   constructor() {
     void this.load();
