@@ -59,6 +59,7 @@ test('after a reload the way back is the same, as phones load again what they ha
   site,
 }) => {
   await signIn(page, client, site);
+  await page.getByRole('button', { name: 'Show more' }).click();
   await page.getByRole('button', { name: 'One summer on the coast' }).first().click();
   await page.getByRole('button', { name: 'A day at the field station, Page' }).click();
   await expect(heading(page, 'A day at the field station')).toBeVisible();

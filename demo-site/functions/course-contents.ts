@@ -1,4 +1,5 @@
-import { changesOf, contentsOf } from '../activities.ts';
+import { changesOf, contentsOf, noteChange } from '../activities.ts';
+import { defineCommand } from '../commands-of-areas.ts';
 import { SiteError } from '../errors.ts';
 import { define } from '../registry.ts';
 import type { Call } from '../registry.ts';
@@ -221,6 +222,11 @@ define(
     visited(world, person, world.school.enter(person, courseid));
     return { status: true, warnings: [] };
   },
+);
+
+/** Something of an activity changed for which the site has a name of its own. */
+defineCommand<{ activity: number; name: string }>('changed', ['activity', 'name'], (world, { activity, name }) =>
+  noteChange(world, world.school.activity(activity), name),
 );
 
 /** Types that can't tell whether they changed. */

@@ -27,6 +27,8 @@ export interface CoreOpenPage {
 export interface CoreNavigationOptions {
   /** Whether to leave the pages below behind, so that there is no way back to them. */
   root?: boolean;
+  /** Whether the page takes the place of the current one: the way back leads to what lies below that. */
+  replace?: boolean;
   animated?: boolean;
   /** The list beside which the page opens. */
   beside?: ActivatedRouteSnapshot;
@@ -272,9 +274,12 @@ export class CoreNavigatorProvider {
       return true;
     }
 
-    const below = [this.router.url, ...this.stacks.getAddressesBelow()];
+    const below = [...(options.replace ? [] : [this.router.url]), ...this.stacks.getAddressesBelow()];
     if (belongsToSignIn(path) && below.length > 1) {
       this.before = below.map((url) => url.split('?')[0]);
+    }
+    if (options.replace) {
+      this.stacks.prepareReplacing();
     }
     const replaced = options.beside ? this.readBelow() : [];
     const extras = {
@@ -282,7 +287,7 @@ export class CoreNavigatorProvider {
       state: { records, below: options.root ? replaced : below },
       animated: options.animated,
       // The address of the main menu alone only leads on to a page: going back there would open that page once more.
-      replaceUrl: /^\/?([?#]|$)/.test(this.router.url),
+      replaceUrl: options.replace || /^\/?([?#]|$)/.test(this.router.url),
     };
     return options.root
       ? this.navController.navigateRoot(path, extras)

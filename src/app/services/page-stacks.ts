@@ -131,6 +131,20 @@ export class CorePageStacks {
     }
   }
 
+  /**
+   * Call it before a page takes the place of the current one. The framework takes away the last page of the outlet, and
+   * after a change of the tab that is one of another tab.
+   */
+  prepareReplacing(): void {
+    for (let context = this.contexts.getContext(PRIMARY_OUTLET); context;) {
+      const { views, activeView } = pagesIn(context);
+      if (activeView) {
+        views.push(...views.splice(views.indexOf(activeView), 1));
+      }
+      context = context.children.getContext(PRIMARY_OUTLET);
+    }
+  }
+
   private getDirection(): Direction {
     const direction = this.navController['direction'] as Direction | 'auto';
     return direction === 'auto' ? this.navController['guessDirection'] : direction;

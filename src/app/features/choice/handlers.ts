@@ -21,7 +21,6 @@ export const choiceDownload: CoreCourseModulePrefetchHandler = {
   modName: 'choice',
   component: 'mod_choice',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'answers'],
   download: async ({ id }, courseId, options) => {
     const [{ AddonModChoice }, { introFilesOf }] = await Promise.all([
       import('./services/choice'),

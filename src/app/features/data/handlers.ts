@@ -24,7 +24,6 @@ export const databaseDownload: CoreCourseModulePrefetchHandler = {
   modName: 'data',
   component: 'mod_data',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'entries'],
   getDownloadSize: async ({ id }, courseId) => (await download()).getDownloadSize(id, courseId),
   download: async ({ id }, courseId, options) => (await download()).downloadDatabase(id, courseId, options),
 };

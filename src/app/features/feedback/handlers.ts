@@ -21,7 +21,6 @@ export const AddonModFeedbackPrefetchHandler: CoreCourseModulePrefetchHandler = 
   modName: 'feedback',
   component: 'mod_feedback',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'attemptsfinished', 'attemptsunfinished'],
   download: async ({ id }, courseId, options) =>
     (await import('./services/feedback-download')).downloadFeedback(id, courseId, options),
 };

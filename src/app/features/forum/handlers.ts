@@ -24,7 +24,6 @@ export const forumDownload: CoreCourseModulePrefetchHandler = {
   modName: 'forum',
   component: 'mod_forum',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'discussions'],
   getDownloadSize: async ({ id }, courseId) => (await download()).getDownloadSize(id, courseId),
   download: async ({ id }, courseId, options) => (await download()).downloadForum(id, courseId, options),
 };

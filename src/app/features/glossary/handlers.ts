@@ -24,7 +24,6 @@ export const glossaryDownload: CoreCourseModulePrefetchHandler = {
   modName: 'glossary',
   component: 'mod_glossary',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'entries'],
   getDownloadSize: async ({ id }, courseId) => (await download()).getDownloadSize(id, courseId),
   download: async ({ id }, courseId, options) => (await download()).downloadGlossary(id, courseId, options),
 };

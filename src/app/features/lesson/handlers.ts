@@ -23,7 +23,6 @@ export const lessonDownload: CoreCourseModulePrefetchHandler = {
   modName: 'lesson',
   component: 'mod_lesson',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'pages', 'answers'],
   isDownloadable: async ({ id }, courseId) => (await loadDownload()).isDownloadable(courseId, id),
   download: async ({ id }, courseId, options) => (await loadDownload()).downloadLesson(id, courseId, options),
 };

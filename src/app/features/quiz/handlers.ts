@@ -21,7 +21,7 @@ export const quizDownload: CoreCourseModulePrefetchHandler = {
   modName: 'quiz',
   component: 'mod_quiz',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'questions', 'attempts', 'grades'],
+  updates: ['grades'],
   download: async ({ id }, courseId, options) =>
     (await import('./services/quiz-download')).downloadQuiz(id, courseId, options),
 };

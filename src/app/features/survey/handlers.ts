@@ -21,7 +21,6 @@ export const surveyDownload: CoreCourseModulePrefetchHandler = {
   modName: 'survey',
   component: 'mod_survey',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'answers'],
   download: async ({ id }, courseId, options) => {
     const [{ AddonModSurvey }, { introFilesOf }] = await Promise.all([
       import('./services/survey'),

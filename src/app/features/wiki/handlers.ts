@@ -22,7 +22,6 @@ export const wikiDownload: CoreCourseModulePrefetchHandler = {
   modName: 'wiki',
   component: 'mod_wiki',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'pages'],
   download: async ({ id }, courseId, options) =>
     (await import('./services/wiki-download')).downloadWiki(id, courseId, options),
 };

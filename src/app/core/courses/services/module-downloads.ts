@@ -16,8 +16,19 @@ import type {
 } from './module-prefetch-delegate';
 import type { CoreCourseModuleRecord } from './records';
 
-/** What makes a download outdated, unless a handler says otherwise: settings, texts and files of the module. */
-export const USUAL_UPDATES: readonly string[] = ['configuration', 'introfiles', 'contentfiles'];
+/**
+ * Changes that leave a download as it is: what the user has done in the module, and what the course tells of it. Any
+ * other counts, also one that this version doesn't know.
+ */
+const HARMLESS_UPDATES: readonly string[] = [
+  'completion',
+  'gradeitems',
+  'grades',
+  'outcomes',
+  'pagesviewed',
+  'questionattempts',
+  'tracks',
+];
 
 interface CheckUpdatesReply {
   instances: { id: number; updates: { name: string }[] }[];
@@ -243,8 +254,8 @@ export class CoreCourseModuleDownloads {
     const updates = new Map(reply?.instances.map((instance) => [instance.id, instance.updates]));
     await Promise.all(
       stored.map(async ({ id, handler }) => {
-        const relevant = handler.updates ?? USUAL_UPDATES;
-        if (updates.get(id)?.some(({ name }) => relevant.includes(name))) {
+        const counts = (name: string): boolean => !HARMLESS_UPDATES.includes(name) || !!handler.updates?.includes(name);
+        if (updates.get(id)?.some(({ name }) => counts(name))) {
           states.set(id, { status: CoreConstants.OUTDATED, canCheckUpdates: true });
           await CoreFilepool.instance.storePackageStatus(site.getId(), CoreConstants.OUTDATED, handler.component, id);
         }

@@ -57,6 +57,18 @@ describe('modules on the device', () => {
     expect(await stored()).toHaveLength(0);
   });
 
+  it.each([
+    ['the user did there', 'tracks', 'downloaded'],
+    ['only later versions of the site know', 'scenes', 'outdated'],
+  ])('a change that %s leaves the copy as it is or makes it old', async (_, name, expected) => {
+    const { demo, downloads, page, state } = await open();
+    await downloads.downloadModule(page, COURSE);
+    await demo.control({ advance: 60 });
+    await demo.control({ changed: { activity: page.id, name } });
+    await downloads.invalidateCourseUpdates(COURSE);
+    expect((await state(page)).status).toBe(expected);
+  });
+
   it('the rows of a whole course ask the site once', async () => {
     const { demo, downloads, modules, page, folder, state } = await open();
     await Promise.all([downloads.downloadModule(page, COURSE), downloads.downloadModule(folder, COURSE)]);

@@ -16,7 +16,7 @@ export interface CoreCourseModulePrefetchHandler extends CoreDelegateHandler {
   component: string;
   /** Its files are those that the course lists with the module, as with a page or a folder: they are fetched for it. */
   hasContents?: boolean;
-  /** The changes on the site that make a download outdated, by the site's names; see `USUAL_UPDATES`. */
+  /** Changes that make a download outdated though they usually don't, by the site's names; see `HARMLESS_UPDATES`. */
   updates?: readonly string[];
   /** Whether a module can be downloaded at all; yes when absent. */
   isDownloadable?(module: CoreCourseModuleRecord, courseId: number): boolean | Promise<boolean>;

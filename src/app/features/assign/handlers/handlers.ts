@@ -21,7 +21,7 @@ export const assignDownload: CoreCourseModulePrefetchHandler = {
   modName: 'assign',
   component: 'mod_assign',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'introattachmentfiles', 'submissions', 'grades'],
+  updates: ['grades'],
   download: async (module, courseId, options) =>
     (await import('../services/assign-download')).downloadAssignment(module, courseId, options),
 };

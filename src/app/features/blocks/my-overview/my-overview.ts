@@ -1,4 +1,6 @@
 import { Component, computed, effect, input, linkedSignal, signal, untracked, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
@@ -16,12 +18,16 @@ import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
 import { courseMatches } from '@/core/courses/services/course-records';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
+import { matchesMedia } from '@/singletons/media';
 import { BlockChoices, storeChoices } from '../choices';
 import { getCoursesByCustomField, invalidateCoursesByCustomField } from './custom-filter';
 import { CourseSort, FILTERS, readSettings, sortCourses } from './filters';
 
 /** With fewer courses nobody needs to search. */
 const MIN_COURSES_TO_FILTER = 6;
+
+/** On phones the list begins closed: what is due stands below it, and people should see that at once. */
+const FIRST_COURSES = 3;
 
 /** The user's courses, as a grid of cards with filters. */
 @Component({
@@ -37,6 +43,8 @@ const MIN_COURSES_TO_FILTER = 6;
     CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreMoreRowsComponent,
+    IonButton,
+    IonIcon,
     TranslatePipe,
   ],
   templateUrl: './my-overview.html',
@@ -96,6 +104,15 @@ export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   );
   /** A long list is drawn bit by bit. */
   protected readonly drawn = signal(20);
+  private readonly isNarrow = matchesMedia('(width < 576px)');
+  /** One more would take as much room as the button that shows it. */
+  protected readonly canClose = computed(
+    () => this.isNarrow() && !this.showFilter() && this.filteredCourses().length > FIRST_COURSES + 1,
+  );
+  protected readonly isOpen = signal(false);
+  protected readonly shownCourses = computed(() =>
+    this.filteredCourses().slice(0, this.canClose() && !this.isOpen() ? FIRST_COURSES : this.drawn()),
+  );
 
   private readonly prefetch = new CoreCoursesPrefetch();
   protected readonly prefetchCoursesData = computed(() => this.prefetch.getData(this.selectedFilter()));

@@ -22,7 +22,6 @@ export const workshopDownload: CoreCourseModulePrefetchHandler = {
   modName: 'workshop',
   component: 'mod_workshop',
   isEnabled: () => true,
-  updates: ['configuration', 'introfiles', 'submissions', 'assessments'],
   download: async (module, courseId, options) =>
     (await import('../services/workshop-download')).downloadWorkshop(module, courseId, options),
 };

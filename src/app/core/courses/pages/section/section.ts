@@ -138,7 +138,8 @@ export class CoreCourseSectionPage implements OnInit {
   /** A tab that is a page of its own. */
   protected openPage({ data }: CoreCourseOptionsHandlerToDisplay): void {
     if ('page' in data) {
-      void CoreNavigator.instance.push(data.page, data.pageParams);
+      // Without a step to the side: it looks like the other tabs.
+      void CoreNavigator.instance.push(data.page, { ...data.pageParams, course: this.course() }, { animated: false });
     }
   }
 

@@ -10,12 +10,14 @@ import type { CoreSiteIdentityProvider } from '@/classes/site/types';
   template: `
     @if (providers().length) {
       <h2>{{ 'core.login.potentialidps' | translate }}</h2>
-      @for (provider of providers(); track provider.url) {
-        <ion-button expand="block" fill="outline" [title]="provider.name" (click)="chosen.emit(provider)">
-          <img slot="start" [src]="provider.iconurl" alt="" width="32" height="32" />
-          {{ provider.name }}
-        </ion-button>
-      }
+      <div class="core-actions one-column">
+        @for (provider of providers(); track provider.url) {
+          <ion-button fill="outline" [title]="provider.name" (click)="chosen.emit(provider)">
+            <img slot="start" [src]="provider.iconurl" alt="" width="32" height="32" />
+            {{ provider.name }}
+          </ion-button>
+        }
+      </div>
     }
   `,
   styleUrl: './identity-providers.css',

@@ -24,15 +24,15 @@ import { debounceTime } from 'rxjs';
 import type { CoreSiteIdentityProvider, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { CoreSiteError } from '@/classes/errors';
 import { CoreLoadingComponent } from '@/components/loading/loading';
-import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
-import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { CoreLoginIdentityProvidersComponent } from '@/core/login/components/identity-providers/identity-providers';
+import { CoreLoginPasswordFieldComponent } from '@/core/login/components/password-field/password-field';
+import { CoreLoginSiteHeadingComponent } from '@/core/login/components/site-heading/site-heading';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 import { showSiteWarning } from '@/core/login/services/helper/notices';
 import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-code';
@@ -42,12 +42,12 @@ import { scanSignInCode, showQRInstructions } from '@/core/login/services/qr-cod
   selector: 'page-core-login-credentials',
   imports: [
     CoreFaIconDirective,
-    CoreFallbackImageDirective,
     CoreFormatTextDirective,
     CoreLoadingComponent,
     CoreLoginIdentityProvidersComponent,
+    CoreLoginPasswordFieldComponent,
+    CoreLoginSiteHeadingComponent,
     CorePageHeaderComponent,
-    CoreShowPasswordComponent,
     IonButton,
     IonContent,
     IonIcon,

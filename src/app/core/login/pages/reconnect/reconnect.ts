@@ -4,16 +4,12 @@ import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreExternalContentDirective } from '@/directives/external-content';
-import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreError, CoreSiteError } from '@/classes/errors';
 import type { CoreSiteIdentityProvider, CoreSitePublicConfigRecord } from '@/classes/site/types';
-import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
 import type { CorePageParams } from '@/services/navigator';
@@ -23,6 +19,8 @@ import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/co
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreLoginIdentityProvidersComponent } from '@/core/login/components/identity-providers/identity-providers';
+import { CoreLoginPasswordFieldComponent } from '@/core/login/components/password-field/password-field';
+import { CoreLoginSiteHeadingComponent } from '@/core/login/components/site-heading/site-heading';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
 /** The account as the device knows it. */
@@ -42,16 +40,14 @@ interface Account {
     CoreExternalContentDirective,
     CoreFaIconDirective,
     CoreFallbackImageDirective,
-    CoreFormatTextDirective,
     CoreLoginIdentityProvidersComponent,
+    CoreLoginPasswordFieldComponent,
+    CoreLoginSiteHeadingComponent,
     CorePageHeaderComponent,
-    CoreShowPasswordComponent,
     IonAvatar,
     IonButton,
     IonContent,
     IonIcon,
-    IonInput,
-    IonItem,
     IonList,
     ReactiveFormsModule,
     TranslatePipe,

@@ -28,6 +28,8 @@ export class CoreMainMenuTabsComponent {
 
   readonly tabs = input.required<CoreMainMenuHandlerToDisplay[]>();
   readonly loaded = input(false);
+  /** Whether there is something new behind the last tab. */
+  readonly moreIsNew = input(false);
   readonly placement = input<CoreMainMenuPlacement>('bottom');
   /** A button was pressed. The owner decides whether the tab is selected. */
   readonly tabClick = output<string>();
@@ -35,7 +37,10 @@ export class CoreMainMenuTabsComponent {
   private readonly outlet = viewChild.required(CoreRouterOutletComponent);
 
   protected readonly selected = signal<string | undefined>(undefined);
-  protected readonly buttons = computed(() => [...this.tabs(), MORE_TAB]);
+  protected readonly buttons = computed(() => [
+    ...this.tabs(),
+    { ...MORE_TAB, title: this.moreIsNew() ? 'core.mainmenu.morewithnews' : MORE_TAB.title, isNew: this.moreIsNew() },
+  ]);
 
   /** Where the user was last, by tab. */
   private readonly addresses = new Map<string, string>();

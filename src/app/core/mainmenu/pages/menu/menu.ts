@@ -43,6 +43,7 @@ const KEYBOARD_CLOSING_TIME = 250;
       <core-mainmenu-tabs
         [tabs]="tabs()"
         [loaded]="loaded()"
+        [moreIsNew]="moreIsNew()"
         [placement]="tabsPlacement()"
         (tabClick)="tabClicked($event)"
       />
@@ -64,12 +65,16 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
   protected readonly showTabs = signal(CoreSites.instance.isLoggedIn());
   protected readonly loaded = signal(false);
   protected readonly tabs = signal<CoreMainMenuHandlerToDisplay[]>([]);
+  /** Whether an entry that has no tab has a number. */
+  protected readonly moreIsNew = computed(() =>
+    this.allHandlers().some((handler) => !!handler.badge && !this.tabs().includes(handler)),
+  );
   protected readonly tabsPlacement = signal<CoreMainMenuPlacement>('bottom');
   private readonly firstTab = computed(() => this.tabs()[0]?.page ?? 'more');
 
   private readonly mainMenuId = CoreApp.instance.getMainMenuId();
   private readonly keyboardClosed = new Subject<void>();
-  private allHandlers: CoreMainMenuHandlerToDisplay[] = [];
+  private readonly allHandlers = signal<CoreMainMenuHandlerToDisplay[]>([]);
   /** Whether the address that made this page has been opened: another one before that would drop what it asks for. */
   private arrived = false;
   private opening = false;
@@ -121,7 +126,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
       .getHandlers()
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe((handlers) => {
-        this.allHandlers = handlers;
+        this.allHandlers.set(handlers);
         this.initHandlers();
       });
 
@@ -148,7 +153,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
   /** Finds out again which entries are tabs, and where their bar is. */
   protected initHandlers(): void {
     this.tabsPlacement.set(this.menu.getTabPlacement());
-    this.tabs.set(this.menu.getTabs(this.allHandlers));
+    this.tabs.set(this.menu.getTabs(this.allHandlers()));
     this.loaded.set(this.handlers.areHandlersLoaded());
     this.openWhatIsAsked();
   }

@@ -3,15 +3,21 @@ import { ActivatedRoute } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
+import { CoreCourseTabsComponent } from '@/core/courses/components/course-tabs/course-tabs';
 import { idParam, numberParam } from '@/singletons/params';
 import { CoreGradesCourseComponent } from '../../components/course/course';
 
 /** The grades of a person in a course, alone or beside the list of courses. */
 @Component({
   selector: 'page-core-grades-course',
-  imports: [CoreGradesCourseComponent, CorePageHeaderComponent, TranslatePipe],
+  imports: [CoreGradesCourseComponent, CoreCourseTabsComponent, CorePageHeaderComponent, TranslatePipe],
   template: `
-    <ion-header [pageTitle]="'core.grades.grades' | translate" />
+    <ion-header
+      [pageTitle]="tabs.title() ?? ('core.grades.grades' | translate)"
+      contextLevel="course"
+      [contextInstanceId]="courseId()"
+    />
+    <core-course-tabs #tabs option="CoreGrades" [courseId]="userId() ? undefined : courseId()" />
     <core-grades-course [courseId]="courseId()" [userId]="shownUserId()" (gradeChosen)="openGrade($event)" />
   `,
 })

@@ -1,0 +1,94 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreTabComponent } from '@/components/tabs/tab';
+import { CoreTabsComponent } from '@/components/tabs/tabs';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreNavigator } from '@/singletons/companions';
+import { CoreCourses } from '../../services/courses';
+import { CoreCourseOptions, type CoreCourseOptionsHandlerToDisplay } from '../../services/options-delegate';
+import type { CoreCourseRecord } from '../../services/records';
+
+/**
+ * The tabs of a course, on a page that one of them opens: so it looks like the others, though it has a page of its own
+ * for what stands beside its list. Give the page `title()`, the name of the course.
+ */
+@Component({
+  selector: 'core-course-tabs',
+  imports: [CoreTabComponent, CoreTabsComponent, TranslatePipe],
+  template: `
+    @if (shownCourse()) {
+      <core-tabs [selectedIndex]="place() + 1" [hideUntil]="place() >= 0">
+        <core-tab [title]="'core.course.contents' | translate" [opensPage]="true" (ionSelect)="openContents()">
+          <ng-template />
+        </core-tab>
+        @for (tab of tabs(); track tab.name) {
+          <core-tab
+            [title]="tab.data.title | translate"
+            [opensPage]="tab.name !== option()"
+            (ionSelect)="tab.name === option() || openTab(tab)"
+          >
+            <ng-template />
+          </core-tab>
+        }
+      </core-tabs>
+    }
+  `,
+  styleUrl: './course-tabs.css',
+  host: { '[hidden]': '!shownCourse()' },
+})
+export class CoreCourseTabsComponent {
+  /** Absent when the page shows something else than the tab, as the grades of another person. */
+  readonly courseId = input<number>();
+  /** The name of the handler whose page this is. */
+  readonly option = input.required<string>();
+
+  /** Beside a list the page belongs to that, not to the course. */
+  private readonly list = inject(CoreSplitViewComponent, { optional: true });
+  protected readonly shownCourse = computed(() => (this.list ? undefined : this.courseId()));
+  private readonly course = signal(CoreNavigator.instance.getRecords<{ course: CoreCourseRecord }>().course);
+  protected readonly tabs = signal<readonly CoreCourseOptionsHandlerToDisplay[]>([]);
+  protected readonly place = computed(() => this.tabs().findIndex(({ name }) => name === this.option()));
+
+  /** The name of the course; undefined where the tabs aren't shown. */
+  readonly title = computed(() => {
+    const course = this.course();
+    return this.shownCourse() && (course?.displayname || course?.fullname || '');
+  });
+
+  constructor() {
+    effect(() => {
+      const courseId = this.shownCourse();
+      if (courseId) {
+        void untracked(() => ignoreErrors(this.load(courseId)));
+      }
+    });
+  }
+
+  private async load(courseId: number): Promise<void> {
+    const course = this.course() ?? (await CoreCourses.instance.getCourse(courseId));
+    this.course.set(course);
+    this.tabs.set(await CoreCourseOptions.instance.getCourseTabs(course));
+  }
+
+  protected openContents(): void {
+    const below = CoreNavigator.instance.getPageBelow();
+    const courseId = this.courseId();
+    if (below?.name === 'CoreCourseSectionPage' && below.params['courseId'] === String(courseId)) {
+      void CoreNavigator.instance.back();
+    } else {
+      const params = { courseId, course: this.course() };
+      void CoreNavigator.instance.push('CoreCourseSectionPage', params, { replace: true, animated: false });
+    }
+  }
+
+  protected openTab({ data }: CoreCourseOptionsHandlerToDisplay): void {
+    const course = this.course();
+    if ('page' in data) {
+      const params = { ...data.pageParams, course };
+      void CoreNavigator.instance.push(data.page, params, { replace: true, animated: false });
+    } else {
+      this.openContents();
+    }
+  }
+}
