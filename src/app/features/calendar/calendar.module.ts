@@ -37,6 +37,12 @@ const PAGES = {
         loadComponent: () => import('./pages/day/day').then((m) => m.AddonCalendarDayPage),
       },
       {
+        // One that only the device has is still being written, whoever leads to it.
+        path: PAGES.AddonCalendarEventPage,
+        canMatch: [(_route, [, id]) => id?.path.startsWith('-')],
+        redirectTo: ({ params }) => `${PAGES.AddonCalendarEditEventPage};eventId=${params['id']}`,
+      },
+      {
         path: PAGES.AddonCalendarEventPage,
         loadComponent: () => import('./pages/event/event').then((m) => m.AddonCalendarEventPage),
       },

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreContentLinks } from '@/core/content-links/services/delegate';
 import { DeviceLocalNotifications } from '@/device/local-notifications';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { restartClient, setUpClient, withFeatures } from '@testing/client';
@@ -53,9 +54,11 @@ describe('the calendar', () => {
     return demo;
   }
 
+  const forget = (): Promise<void> => CoreSites.instance.getCurrentSite()!.invalidateWsCache();
+
   /** The events with a name, from the two weeks ahead. */
   async function named(name: string): Promise<AddonCalendarEvent[]> {
-    await AddonCalendar.instance.invalidateAll();
+    await forget();
     const events = await AddonCalendar.instance.getEventsBetween(now() - HOUR, now() + 14 * 24 * HOUR);
     return events.filter((event) => event.name === name);
   }
@@ -105,6 +108,57 @@ describe('the calendar', () => {
       const [event] = await named('Dentist, at last');
       expect(await sync.deleteEvent(event, false, siteId())).toBe(true);
       expect(await named('Dentist, at last')).toEqual([]);
+    });
+
+    it('a bold word too, when the site has failed once', async () => {
+      const demo = await start();
+      const bold = '<p>Bring <strong>boots</strong>.</p>';
+      await AddonCalendarSync.instance.saveEvent(
+        await change(DENTIST, { description: '<p>Bring boots.</p>' }),
+        siteId(),
+      );
+      const data = await change(DENTIST, { description: bold });
+      await demo.control({ faults: [{ kind: 'refuse', function: 'core_calendar_submit_create_update_form' }] });
+      await AddonCalendarSync.instance.saveEvent(data, siteId());
+      await ignoreErrors(AddonCalendarSync.instance.syncEvents());
+      expect((await named('Dentist'))[0].description).toBe(bold);
+    });
+
+    it('nothing of a new event that was given up, also when it had arrived without an answer', async () => {
+      const demo = await start();
+      const eventId = await AddonCalendarOffline.instance.getNewId();
+      const submit = 'core_calendar_submit_create_update_form';
+      await demo.control({
+        faults: [
+          { kind: 'lost', function: submit },
+          { kind: 'refuse', function: 'core_calendar_get_calendar_events', skip: 1, times: 0 },
+        ],
+      });
+      const { isSent } = await AddonCalendarSync.instance.saveEvent(
+        { eventId, form: form({ name: 'Ferry' }) },
+        siteId(),
+      );
+      await demo.control({ clearFaults: true });
+      expect([isSent, (await named('Ferry')).length]).toEqual([false, 1]);
+      await AddonCalendarSync.instance.discardNewEvent(eventId, siteId());
+      await eventually(async () => expect(await named('Ferry')).toEqual([]));
+      await eventually(async () => expect(await AddonCalendarOffline.instance.hasOfflineData()).toBe(false));
+    });
+
+    it('a deletion, also after the site has refused a change of the event', async () => {
+      const demo = await start();
+      const sync = AddonCalendarSync.instance;
+      const data = await change(DENTIST, { name: 'My dentist' });
+      offline(true);
+      await sync.saveEvent(data, siteId());
+      await demo.control({ calendar: { change: { id: DENTIST, name: 'Her dentist' } } });
+      offline(false);
+      await sync.syncEvents();
+      const [mine] = (await AddonCalendarOffline.instance.getUnsent()).events;
+      const seen = await AddonCalendar.instance.getEvent(DENTIST);
+      expect([mine.refusal !== undefined, seen.name]).toEqual([true, 'Her dentist']);
+      expect(await sync.deleteEvent(mine, false, siteId(), seen)).toBe(true);
+      expect([await named('Her dentist'), await AddonCalendarOffline.instance.hasOfflineData()]).toEqual([[], false]);
     });
 
     it('an event of each week, with the dates that the site will make of it', async () => {
@@ -172,7 +226,7 @@ describe('the calendar', () => {
       const [first, last] = [startOfDay(month) + 60, startOfDay({ ...month, month: month.month + 1 }) - 60];
       for (const time of [first, last]) {
         await demo.control({ calendar: { change: { id: DENTIST, timestart: time, timeduration: 0 } } });
-        await AddonCalendar.instance.invalidateAll();
+        await forget();
         const ids = async (date = dateOf(time)): Promise<number[]> =>
           (await AddonCalendar.instance.getDayEvents(date)).map(({ id }) => id);
         expect(await ids()).toContain(DENTIST);
@@ -253,7 +307,7 @@ describe('the calendar', () => {
       return Object.fromEntries([...grouped].map(([title, list]) => [title, list.map(([, at]) => at).sort()]));
     };
     const readMonth = async (): Promise<AddonCalendarEvent> => {
-      await AddonCalendar.instance.invalidateAll();
+      await forget();
       await AddonCalendar.instance.getEventsBetween(now() - 48 * HOUR, now() + 14 * 24 * HOUR);
       return AddonCalendar.instance.getEvent(DENTIST);
     };
@@ -278,7 +332,7 @@ describe('the calendar', () => {
       expect(times()).toEqual({ Dentist: [own + 24 * HOUR] });
 
       await demo.control({ calendar: { remove: DENTIST } });
-      await AddonCalendar.instance.invalidateAll();
+      await forget();
       await AddonCalendar.instance.getEventsBetween(now() - 48 * HOUR, now() + 14 * 24 * HOUR);
       await eventually(() => expect(times()).toEqual({}));
     });

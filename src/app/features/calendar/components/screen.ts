@@ -8,7 +8,7 @@ import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { Network } from '@/singletons/platform';
 import { openPopover } from '@/singletons/popover';
-import { AddonCalendar, AddonCalendarProvider } from '../services/calendar';
+import { AddonCalendarProvider } from '../services/calendar';
 import { AddonCalendarCategories, AddonCalendarHelper } from '../services/calendar-helper';
 import { AddonCalendarOffline } from '../services/calendar-offline';
 import type { AddonCalendarFilter } from '../services/calendar-records';
@@ -85,11 +85,7 @@ export class AddonCalendarScreen {
   async refresh(done?: () => void): Promise<void> {
     this.syncIcon.set('spinner');
     await this.send();
-    await Promise.allSettled([
-      AddonCalendar.instance.invalidateAll(),
-      AddonCalendar.instance.invalidateTimeFormat(),
-      CoreCourses.instance.invalidateCategories(0, true),
-    ]);
+    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
     await Promise.allSettled([this.reload(), this.load()]);
     this.syncIcon.set('sync');
     done?.();

@@ -5,7 +5,7 @@ import { CoreSites, CoreSync, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonCalendarEvent } from './calendar-records';
 import { AddonCalendarForm, contextOf, durationOf } from './calendar-ws';
-import type { AddonCalendarContent } from './event-content';
+import { AddonCalendarContent, contentOfForm } from './event-content';
 import { addWeeks, byTime, takesPlace } from './event-time';
 import { TYPE_ICONS } from './event-types';
 
@@ -21,8 +21,6 @@ export interface AddonCalendarSaved {
   readonly category?: string;
   /** What the site had when the user changed it. */
   readonly basedOn?: AddonCalendarContent;
-  /** Earlier versions that may have reached the site without an answer. */
-  readonly sentBefore?: readonly AddonCalendarContent[];
 }
 
 /** An event that the user has deleted. */
@@ -33,6 +31,8 @@ export interface AddonCalendarDeleted {
   /** Its series, when all of it goes. */
   readonly repeatId?: number;
   readonly basedOn: AddonCalendarContent;
+  /** What the user had made of it before, if the site gets that too. */
+  readonly own?: AddonCalendarContent;
 }
 
 export type AddonCalendarChange = AddonCalendarSaved | AddonCalendarDeleted;
@@ -40,6 +40,8 @@ export type AddonCalendarChange = AddonCalendarSaved | AddonCalendarDeleted;
 type Entry<Change extends AddonCalendarChange = AddonCalendarChange> = CoreOutboxEntry<Change>;
 
 export const CALENDAR_OUTBOX = new CoreOutbox<AddonCalendarChange>('AddonCalendar');
+/** The key of what the user has made of an event. */
+export const SAVE_KEY = 'save';
 
 /** What waits on the device, in the form in which lists need it. */
 export class AddonCalendarUnsent {
@@ -119,7 +121,8 @@ export class AddonCalendarOfflineProvider {
   }
 
   async getSaved(eventId: number, siteId?: string): Promise<Entry<AddonCalendarSaved> | undefined> {
-    return (await CALENDAR_OUTBOX.get(eventId, 'save', siteId)) as Entry<AddonCalendarSaved> | undefined;
+    const entry = await CALENDAR_OUTBOX.get(eventId, SAVE_KEY, siteId);
+    return entry?.data.kind === 'save' ? (entry as Entry<AddonCalendarSaved>) : undefined;
   }
 
   /** Takes back what waits for an event: the way it was changed, or that it is to be deleted. */
@@ -158,6 +161,12 @@ export function toChange(data: AddonCalendarChange): CoreOutboxChange<AddonCalen
   return { item: data.eventId, key: data.kind, data, about: { courseId, written: written.filter(Boolean) } };
 }
 
+/** Versions of an event that may have reached the site without an answer. */
+export function sentVersionsOf({ data, earlier, maybeSent }: Entry): AddonCalendarContent[] {
+  const sent = [...earlier.map((version) => version.data), ...(maybeSent ? [data] : [])];
+  return sent.flatMap((version) => (version.kind === 'save' ? [contentOfForm(version.form)] : []));
+}
+
 /** An event as its form says. */
 export function showForm({
   eventId,
@@ -193,7 +202,8 @@ export function showForm({
   };
 }
 
-function datesOf(event: AddonCalendarEvent): AddonCalendarEvent[] {
+/** One that only the device has can take place for several weeks. */
+export function datesOf(event: AddonCalendarEvent): AddonCalendarEvent[] {
   const { repeats = 1, timestart } = event;
   return Array.from({ length: repeats }, (_, week) => ({ ...event, timestart: addWeeks(timestart, week) }));
 }

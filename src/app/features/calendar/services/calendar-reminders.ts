@@ -6,7 +6,7 @@ import { CoreLocalNotifications } from '@/services/local-notifications';
 import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTimeUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import { AddonCalendarOffline } from './calendar-offline';
+import { AddonCalendarOffline, datesOf } from './calendar-offline';
 import type { AddonCalendarEvent, AddonCalendarReminder } from './calendar-records';
 import { REMINDERS_TABLE } from './reminders-table';
 
@@ -30,6 +30,8 @@ interface Row {
 export const USUAL = -1;
 const COMPONENT = 'AddonCalendar';
 const DEFAULT_TIME_SETTING = 'AddonCalendarDefaultNotificationTime';
+/** Whose name the notifications say; empty while the device has only one account. */
+const OWNER_SETTING = 'AddonCalendarRemindersOwner';
 /** In minutes, until the user chooses another one. */
 const DEFAULT_TIME = 60;
 /** Devices keep only so many notifications. The next ones follow when the first have been shown. */
@@ -119,8 +121,9 @@ export class AddonCalendarRemindersProvider {
           continue;
         }
         const known = rows.get(event.id);
-        if (!known && event.timestart > now) {
-          statements.push(newRow(event, USUAL));
+        if (!known) {
+          const coming = datesOf(event).filter(({ timestart }) => timestart > now);
+          statements.push(...coming.map((date) => newRow(date, USUAL)));
         }
         const [{ name, timestart } = { name: '', timestart: 0 }] = known ?? [];
         if (known && (name !== plainName(event.name) || timestart !== event.timestart)) {
@@ -142,6 +145,15 @@ export class AddonCalendarRemindersProvider {
         id > 0 && !found.has(id) && timestart > Math.max(now, from) && timestart < to ? [id] : [],
       );
     });
+  }
+
+  /** The same for one that the user has just saved, and that the site doesn't have yet. */
+  async followUnsent(event: AddonCalendarEvent, siteId: string): Promise<void> {
+    if (event.id < 0) {
+      // It may take place on fewer days now, or on more.
+      await this.forget(event.id, undefined, siteId);
+    }
+    await this.follow([event], undefined, siteId);
   }
 
   /** The event is gone, or has another id now; with a series all of its events. */
@@ -183,6 +195,10 @@ export class AddonCalendarRemindersProvider {
       this.getDefaultTime(siteId),
       AddonCalendarOffline.instance.getUnsent(siteId),
     ]);
+    const site = await CoreSites.instance.getSite(siteId);
+    const hasOthers = (await CoreSites.instance.getSitesIds()).length > 1;
+    const owner = hasOthers ? (site.getInfo()?.fullname ?? '') : '';
+    const hasOtherOwner = owner !== (await site.getLocalSiteConfig(OWNER_SETTING, ''));
     const now = Math.floor(Date.now() / 1000);
     const isWanted = ({ off, eventid, repeatid }: Row): boolean =>
       !off && !unsent.getDeletion({ id: eventid, repeatid: repeatid ?? undefined });
@@ -197,11 +213,11 @@ export class AddonCalendarRemindersProvider {
     );
     for (const row of rows) {
       const time = next.get(row.id) ?? 0;
-      if (time ? time === row.planned && !row.outdated : row.planned <= now) {
+      if (time ? time === row.planned && !row.outdated && !hasOtherOwner : row.planned <= now) {
         continue;
       }
       try {
-        await (time ? this.handOver(row, time, siteId) : this.takeBack(row, siteId));
+        await (time ? this.handOver(row, time, owner, siteId) : this.takeBack(row, siteId));
         // The event may have moved since: then the next plan, which waits already, does this one again.
         await db.execute(
           `UPDATE ${REMINDERS_TABLE} SET planned = ?, outdated = CASE WHEN name = ? AND timestart = ? AND time = ?
@@ -212,17 +228,21 @@ export class AddonCalendarRemindersProvider {
         failures.set(row.id, error);
       }
     }
+    if (hasOtherOwner && !failures.size) {
+      await site.setLocalSiteConfig(OWNER_SETTING, owner);
+    }
     await db.deleteRecordsSelect(REMINDERS_TABLE, 'timestart < ? AND time < ?', [now - KEPT, now]);
     return failures;
   }
 
-  private handOver({ id, eventid, name, timestart }: Row, time: number, siteId: string): Promise<void> {
+  private handOver({ id, eventid, name, timestart }: Row, time: number, owner: string, siteId: string): Promise<void> {
     const data: AddonCalendarReminderData = { eventId: eventid };
+    const date = CoreTimeUtils.instance.userDate(timestart * 1000);
     return CoreLocalNotifications.instance.schedule(
       {
         id,
         title: name,
-        text: CoreTimeUtils.instance.userDate(timestart * 1000),
+        text: [date, owner].filter(Boolean).join(' · '),
         trigger: { at: new Date(time * 1000) },
         data,
       },

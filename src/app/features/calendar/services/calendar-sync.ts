@@ -17,13 +17,15 @@ import {
   AddonCalendarOffline,
   AddonCalendarSaved,
   CALENDAR_OUTBOX,
+  SAVE_KEY,
+  sentVersionsOf,
   showForm,
   toChange,
 } from './calendar-offline';
 import type { AddonCalendarEvent } from './calendar-records';
 import { AddonCalendarReminders } from './calendar-reminders';
 import type { AddonCalendarForm } from './calendar-ws';
-import { AddonCalendarContent, contentOfEvent, contentOfForm, isChangedByOthers, isSameInWords } from './event-content';
+import { contentOfEvent, contentOfForm, isChangedByOthers, isEqual, isSameInWords } from './event-content';
 
 /** What a synchronisation has done. */
 export interface AddonCalendarSyncResult extends CoreSyncResult {
@@ -85,17 +87,13 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
    * @param block Of the page that edits it; released as soon as the device has it.
    */
   async saveEvent(
-    data: Omit<AddonCalendarSaved, 'kind' | 'sentBefore'>,
+    data: Omit<AddonCalendarSaved, 'kind'>,
     siteId: string,
     block?: CoreSyncPageBlock,
   ): Promise<{ event: AddonCalendarEvent; isSent: boolean }> {
     const { eventId } = data;
     const former = await AddonCalendarOffline.instance.getSaved(eventId, siteId);
-    const sentBefore = [...(former?.data.sentBefore ?? [])];
-    if (former?.maybeSent) {
-      sentBefore.push(contentOfForm(former.data.form));
-    }
-    const change = toChange({ ...data, kind: 'save', sentBefore });
+    const change = toChange({ ...data, kind: 'save' });
     this.sent.delete(String(eventId));
     let isSent: boolean;
     if (former) {
@@ -114,7 +112,7 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
     const { events } = await AddonCalendarOffline.instance.getUnsent(siteId);
     const event = events.find(({ id }) => id === eventId) ?? sent ?? showForm(data);
     if (!isSent) {
-      void ignoreErrors(AddonCalendarReminders.instance.follow([event], undefined, siteId));
+      void ignoreErrors(AddonCalendarReminders.instance.followUnsent(event, siteId));
     }
     return { event, isSent };
   }
@@ -123,20 +121,39 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
    * Gives whether it is gone on the site already; without a network it goes later.
    *
    * @param all Also the others of its series.
+   * @param onSite What the site has of it, where the user has changed it here.
    */
-  async deleteEvent(event: AddonCalendarEvent, all: boolean, siteId: string): Promise<boolean> {
+  async deleteEvent(event: AddonCalendarEvent, all: boolean, siteId: string, onSite = event): Promise<boolean> {
+    const saved = await AddonCalendarOffline.instance.getSaved(event.id, siteId);
     const data: AddonCalendarDeleted = {
       kind: 'delete',
       eventId: event.id,
       name: event.name,
       repeatId: all ? event.repeatid : undefined,
-      basedOn: contentOfEvent(event),
+      basedOn: contentOfEvent(onSite),
+      // That is sent first, or was sent already.
+      own: saved && contentOfForm(saved.data.form),
     };
     const isSent = await this.save(toChange(data), siteId);
     if (!isSent) {
       void ignoreErrors(AddonCalendarReminders.instance.plan(siteId));
     }
     return isSent;
+  }
+
+  /** Gives up an event that only the device has. It may have arrived without an answer: then it goes there too. */
+  async discardNewEvent(eventId: number, siteId: string): Promise<void> {
+    const saved = await AddonCalendarOffline.instance.getSaved(eventId, siteId);
+    if (saved && sentVersionsOf(saved).length) {
+      const { name } = showForm(saved.data);
+      const data = { kind: 'delete', eventId, name, basedOn: contentOfForm(saved.data.form) } as const;
+      // In its place: the outbox remembers what was sent before.
+      await this.outbox.put({ ...toChange(data), key: SAVE_KEY }, siteId);
+      void ignoreErrors(this.syncByItself(String(eventId), siteId));
+    } else {
+      await AddonCalendarOffline.instance.discard(eventId, SAVE_KEY, siteId);
+    }
+    void ignoreErrors(AddonCalendarReminders.instance.forget(eventId, undefined, siteId));
   }
 
   protected getEventData(): object {
@@ -149,24 +166,23 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
     return { ...(await super.synchronise(item, siteId)), ...sent };
   }
 
-  protected async send({ data, item }: Entry, siteId: string): Promise<void> {
-    if (data.kind === 'delete') {
-      await this.sendDeletion(data, siteId);
-      return;
-    }
-    const { form, sentBefore = [] } = data;
+  protected async send(entry: Entry, siteId: string): Promise<void> {
+    const { data, item } = entry;
     let { eventId } = data;
     if (eventId < 0) {
-      for (const earlier of sentBefore) {
-        const [arrived] = await findOnSite(earlier, form, siteId);
-        eventId = arrived ?? eventId;
-      }
-    } else {
-      if (isChangedByOthers(contentOfEvent(await readNow(eventId, siteId)), data)) {
+      eventId = (await this.findEarlier(entry, siteId)) ?? eventId;
+    }
+    if (data.kind === 'delete') {
+      await (data.eventId < 0 ? this.deleteArrived(eventId, siteId) : this.sendDeletion(data, siteId));
+      return;
+    }
+    if (data.eventId > 0) {
+      const now = contentOfEvent(await readNow(eventId, siteId));
+      if (isChangedByOthers(now, data.basedOn, sentVersionsOf(entry))) {
         throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventchangedonsite'));
       }
     }
-    const event = await AddonCalendar.instance.submitEvent(form, eventId, siteId);
+    const event = await AddonCalendar.instance.submitEvent(data.form, eventId, siteId);
     this.sent.get(item)?.events.push(event);
   }
 
@@ -176,13 +192,16 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
       // Who deletes what is gone already hears so.
       return false;
     }
-    return data.eventId < 0
-      ? super.hasArrived(entry, siteId)
-      : isSameInWords(contentOfEvent(await readNow(data.eventId, siteId)), contentOfForm(data.form));
+    if (data.eventId < 0) {
+      return super.hasArrived(entry, siteId);
+    }
+    const now = contentOfEvent(await readNow(data.eventId, siteId));
+    // The words alone don't tell: perhaps only a link or a picture was changed.
+    return !isEqual(now, data.basedOn) && isSameInWords(now, contentOfForm(data.form));
   }
 
   protected override async findSame({ data }: Entry, { siteId = '' }: CoreReadOptions): Promise<number[]> {
-    return data.kind === 'save' && data.eventId < 0 ? findOnSite(contentOfForm(data.form), data.form, siteId) : [];
+    return data.kind === 'save' && data.eventId < 0 ? findOnSite(data.form, siteId) : [];
   }
 
   protected override async delivered({ data, item }: Entry, siteId: string): Promise<void> {
@@ -205,12 +224,22 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
     return Translate.instance.instant('addon.calendar.eventrefused', { name, reason });
   }
 
-  private async sendDeletion({ eventId, repeatId, basedOn }: AddonCalendarDeleted, siteId: string): Promise<void> {
+  /** @param eventId Negative when the site never got it. */
+  private async deleteArrived(eventId: number, siteId: string): Promise<void> {
+    if (eventId > 0) {
+      await AddonCalendar.instance.deleteEventOnline(eventId, true, siteId);
+    }
+  }
+
+  private async sendDeletion({ eventId, repeatId, basedOn, own }: AddonCalendarDeleted, siteId: string): Promise<void> {
     try {
       const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
       const now = contentOfEvent(await AddonCalendar.instance.getEvent(eventId, options));
       // Some lists don't tell the place.
-      if (!isSameInWords({ ...now, location: basedOn.location, place: basedOn.place }, basedOn)) {
+      const isKnown = [basedOn, own].some(
+        (known) => known && isSameInWords({ ...now, location: known.location, place: known.place }, known),
+      );
+      if (!isKnown) {
         // What somebody else has just written must not go unread.
         throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventchangedonsite'));
       }
@@ -238,8 +267,9 @@ async function readNow(eventId: number, siteId: string): Promise<AddonCalendarEv
 }
 
 /** The events of the site that look like a new one. */
-async function findOnSite(wanted: AddonCalendarContent, form: AddonCalendarForm, siteId: string): Promise<number[]> {
-  const events = await AddonCalendar.instance.findEventsAt({ ...form, timestart: wanted.timestart }, siteId);
+async function findOnSite(form: AddonCalendarForm, siteId: string): Promise<number[]> {
+  const wanted = contentOfForm(form);
+  const events = await AddonCalendar.instance.findEventsAt(form, siteId);
   // This list names neither place nor location.
   const found = events.filter((event) => {
     const { name, description, timeduration, eventtype } = contentOfEvent(event);

@@ -4,11 +4,11 @@ import { CoreSite } from '@/classes/site';
 import type { CoreSiteRequestPreSets } from '@/classes/site/types';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreUser } from '@/features/user';
-import { CoreGroups } from '@/services/groups';
+import { CoreGroupRecord, CoreGroups } from '@/services/groups';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreUnsendableError } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { isDatabaseFault, isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
@@ -254,30 +254,6 @@ export class AddonCalendarProvider {
     return AddonCalendarReminders.instance.getReminders(eventId, siteId);
   }
 
-  // What was read isn't fresh any more
-
-  invalidateEvent(eventId: number, siteId?: string): Promise<void> {
-    return this.invalidate([`event:${eventId}`], siteId);
-  }
-
-  async invalidateAllowedEventTypes(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(`${ROOT}allowedtypes:`);
-  }
-
-  invalidateTimeFormat(siteId?: string): Promise<void> {
-    return CoreUser.instance.invalidateUserPreference(TIME_FORMAT, siteId);
-  }
-
-  /** All events, wherever they were read. */
-  async invalidateAll(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(ROOT);
-  }
-
-  private async invalidate(keys: string[], siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateMultipleWsCacheForKey(keys.map((key) => ROOT + key));
-  }
-
   private async readMonth(month: Month, options: CoreReadOptions): Promise<AddonCalendarMonth> {
     const { year, month: number } = month;
     const key = `${options.siteId ?? CoreSites.instance.getCurrentSiteId()}#${monthKey(month)}`;
@@ -362,12 +338,16 @@ export class AddonCalendarProvider {
   /** The site only lists the events of places that it is asked about. */
   private async getOwnPlaces(options: CoreReadOptions) {
     const site = await CoreSites.instance.getSite(options.siteId);
-    const [courses, groups, categories] = await Promise.all([
-      CoreCourses.instance.getUserCoursesWithDetails(options),
-      ignoreErrors(CoreGroups.instance.getUserGroupsInCourse(0, options.siteId, undefined, options.readingStrategy)),
-      ignoreErrors(CoreCourses.instance.getCategories(0, true, options)),
+    const courses = await CoreCourses.instance.getUserCoursesWithDetails(options);
+    const groupsIn = (courseId: number): Promise<CoreGroupRecord[]> =>
+      CoreGroups.instance.getUserGroupsInCourse(courseId, options.siteId, undefined, options.readingStrategy);
+    // Older sites can't be asked for all courses at once.
+    const askedFor = site.isVersionGreaterEqualThan('3.6') ? [0] : courses.map(({ id }) => id);
+    const [groups, categories] = await Promise.all([
+      Promise.all(askedFor.map((courseId) => noneIfRefused(groupsIn(courseId)))),
+      noneIfRefused(CoreCourses.instance.getCategories(0, true, options)),
     ]);
-    const parents = new Map(categories?.map(({ id, parent }) => [id, parent]));
+    const parents = new Map(categories.map(({ id, parent }) => [id, parent]));
     const categoryIds = new Set<number>();
     for (const { categoryid } of courses) {
       for (let id = categoryid; id && !categoryIds.has(id); id = parents.get(id)) {
@@ -376,7 +356,7 @@ export class AddonCalendarProvider {
     }
     return {
       courseids: [site.getSiteHomeId(), ...courses.map(({ id }) => id)],
-      groupids: groups?.map(({ id }) => id) ?? [],
+      groupids: groups.flat().map(({ id }) => id),
       categoryids: [...categoryIds],
     };
   }
@@ -432,7 +412,8 @@ export class AddonCalendarProvider {
         const event = await this.readEvent(eventId, { readingStrategy: ReadingStrategy.OnlyNetwork, siteId });
         await AddonCalendarReminders.instance.follow([event], undefined, siteId);
       } catch (error) {
-        if (isGone(error)) {
+        // It is gone, or isn't for the user any more.
+        if (isWebServiceError(error) && !isDatabaseFault(error)) {
           await AddonCalendarReminders.instance.forget(eventId, undefined, siteId);
         }
       }
@@ -441,6 +422,18 @@ export class AddonCalendarProvider {
 }
 
 export class AddonCalendar extends makeSingleton(AddonCalendarProvider) {}
+
+/** The site doesn't tell everybody. When it just can't be asked, a calendar without these events would look complete. */
+async function noneIfRefused<Item>(list: Promise<Item[]>): Promise<Item[]> {
+  try {
+    return await list;
+  } catch (error) {
+    if (isWebServiceError(error)) {
+      return [];
+    }
+    throw error;
+  }
+}
 
 function monthKey({ year, month }: Month): string {
   return `month:${year}-${month}`;

@@ -54,12 +54,17 @@ export function isSameInWords(a: AddonCalendarContent, b: AddonCalendarContent):
   return isEqual(inWords(a), inWords(b));
 }
 
-/** Whether somebody else has changed an event since the user saw it. What the device itself has sent is the user's own. */
+/**
+ * Whether somebody else has changed an event since the user saw it.
+ *
+ * @param sent What the device itself may have made of it: that is the user's own.
+ */
 export function isChangedByOthers(
   now: AddonCalendarContent,
-  { basedOn, sentBefore = [] }: { basedOn?: AddonCalendarContent; sentBefore?: readonly AddonCalendarContent[] },
+  basedOn: AddonCalendarContent | undefined,
+  sent: readonly AddonCalendarContent[],
 ): boolean {
-  return !isEqual(now, basedOn) && !sentBefore.some((earlier) => isSameInWords(now, earlier));
+  return !isEqual(now, basedOn) && !sent.some((earlier) => isSameInWords(now, earlier));
 }
 
 function wordsOf(text: string): string {

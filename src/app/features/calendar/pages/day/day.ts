@@ -16,7 +16,7 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { CoreTimeUtils } from '@/singletons/companions';
+import { CoreNavigator, CoreTimeUtils } from '@/singletons/companions';
 import { numberParam, switchParam } from '@/singletons/params';
 import { AddonCalendarActionsComponent } from '../../components/actions/actions';
 import { AddonCalendarEventListComponent } from '../../components/event-list/event-list';
@@ -27,7 +27,6 @@ import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../services/calendar-offline';
 import type { AddonCalendarEvent } from '../../services/calendar-records';
 import { CalendarDate, addDays, dateOf, formatEventTime, isSameDay, startOfDay } from '../../services/event-time';
-import { openEditPage, openEventPage } from '../../services/open-event';
 
 interface Day extends AddonCalendarCompleteEvents {
   timeFormat: string;
@@ -134,7 +133,7 @@ export class AddonCalendarDayPage implements OnInit {
   }
 
   protected gotoEvent({ id }: AddonCalendarEvent): void {
-    openEventPage(id, this.screen.filter().courseId);
+    void CoreNavigator.instance.push('AddonCalendarEventPage', { id });
   }
 
   /** A new event begins on this day, at the present time of day. */
@@ -142,7 +141,8 @@ export class AddonCalendarDayPage implements OnInit {
     const now = new Date();
     const { year, month, day } = this.date();
     const moment = new Date(year, month - 1, day, now.getHours(), now.getMinutes(), now.getSeconds());
-    openEditPage({ timestamp: moment.getTime(), courseId: this.screen.filter().courseId });
+    const { courseId } = this.screen.filter();
+    void CoreNavigator.instance.push('AddonCalendarEditEventPage', { timestamp: moment.getTime(), courseId });
   }
 
   private goTo(date: CalendarDate): void {

@@ -19,6 +19,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
+import { translatedError } from '@/classes/translated-error';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -27,7 +28,7 @@ import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreCourses } from '@/core/courses/services/courses';
-import type { CoreCourseCategoryRecord, CoreCourseRecord } from '@/core/courses/services/records';
+import type { CoreCourseCategoryRecord } from '@/core/courses/services/records';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreGroupRecord } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
@@ -40,15 +41,20 @@ import { CoreEvents } from '@/singletons/events';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
-import { AddonCalendarHelper } from '../../services/calendar-helper';
-import { AddonCalendarOffline, AddonCalendarSaved, CALENDAR_OUTBOX, showForm } from '../../services/calendar-offline';
+import { AddonCalendarHelper, AddonCalendarPlaces } from '../../services/calendar-helper';
+import {
+  AddonCalendarOffline,
+  AddonCalendarSaved,
+  CALENDAR_OUTBOX,
+  sentVersionsOf,
+  showForm,
+} from '../../services/calendar-offline';
 import type {
   AddonCalendarDeletedEventData,
   AddonCalendarEvent,
   AddonCalendarEventType,
   AddonCalendarSavedEventData,
 } from '../../services/calendar-records';
-import { AddonCalendarReminders } from '../../services/calendar-reminders';
 import { AddonCalendarSync } from '../../services/calendar-sync';
 import { AddonCalendarContent, contentOfEvent, isChangedByOthers } from '../../services/event-content';
 import { formatEventTime } from '../../services/event-time';
@@ -124,10 +130,12 @@ export class AddonCalendarEditEventPage implements OnInit {
   };
   protected readonly eventTypes = signal<readonly AddonCalendarEventType[]>([]);
   protected readonly categories = signal<readonly CoreCourseCategoryRecord[]>([]);
-  protected readonly courses = signal<readonly CoreCourseRecord[]>([]);
+  protected readonly courses = signal<AddonCalendarPlaces>({ course: [], group: [] });
   protected readonly groups = signal<readonly CoreGroupRecord[]>([]);
   protected readonly loadingGroups = signal(false);
   protected readonly courseGroupSet = signal(false);
+  /** Why something to choose from is missing. */
+  protected readonly missing = signal<unknown>(undefined);
 
   // Fields of forms are no signals.
   protected readonly type = signal('');
@@ -137,12 +145,12 @@ export class AddonCalendarEditEventPage implements OnInit {
   /** For whom the event is: its type, and what that needs. */
   protected readonly choices = computed<Choice[]>(() => {
     const types = this.eventTypes().map((id) => ({ id, name: Translate.instance.instant(`addon.calendar.type${id}`) }));
-    const courses = this.courses().map(({ id, fullname: name }) => ({ id, name }));
+    const courses = (type: 'course' | 'group') => this.courses()[type].map(({ id, fullname: name }) => ({ id, name }));
     const places: Partial<Record<string, Choice[]>> = {
       category: [{ control: 'categoryid', label: 'core.category', options: this.categories() }],
-      course: [{ control: 'courseid', label: 'core.course', options: courses }],
+      course: [{ control: 'courseid', label: 'core.course', options: courses('course') }],
       group: [
-        { control: 'groupcourseid', label: 'core.course', options: courses },
+        { control: 'groupcourseid', label: 'core.course', options: courses('group') },
         ...(this.groups().length ? [{ control: 'groupid', label: 'core.group', options: this.groups() } as const] : []),
       ],
     };
@@ -193,9 +201,6 @@ export class AddonCalendarEditEventPage implements OnInit {
       this.advanced.set(!!(description || location || timeduration || repeatid || repeats));
       this.original = this.contents();
       await this.readPlaces();
-      if (event?.course && event.formattedType === 'group') {
-        await this.readGroups(event.course.id);
-      }
       if (this.hasOffline()) {
         void this.compareWithSite();
       }
@@ -208,13 +213,10 @@ export class AddonCalendarEditEventPage implements OnInit {
 
   /** Only what the site says about the form: what is in it is the user's. */
   protected async refreshData({ target }: RefresherCustomEvent): Promise<void> {
-    await Promise.allSettled([
-      AddonCalendar.instance.invalidateAllowedEventTypes(),
-      CoreCourses.instance.invalidateUserCourses(),
-      CoreCourses.instance.invalidateCategories(0, true),
-    ]);
+    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
     if (this.eventForm()) {
-      await Promise.allSettled([this.readTypes(this.event()), this.readPlaces()]);
+      await this.readTypes(this.event());
+      await this.readPlaces();
     } else {
       await this.load();
     }
@@ -275,8 +277,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       const question: string = Translate.instance.instant('core.areyousure');
       await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
       const eventId = this.eventId() ?? 0;
-      await AddonCalendarOffline.instance.discard(eventId, 'save', this.siteId);
-      void ignoreErrors(AddonCalendarReminders.instance.forget(eventId, undefined, this.siteId));
+      await AddonCalendarSync.instance.discardNewEvent(eventId, this.siteId);
       this.original = this.contents();
       this.unblockSync();
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
@@ -298,10 +299,14 @@ export class AddonCalendarEditEventPage implements OnInit {
     this.hasOffline.set(!!saved);
     if (saved) {
       this.basedOn = saved.data.basedOn;
-      this.sentBefore = saved.data.sentBefore ?? [];
+      this.sentBefore = sentVersionsOf(saved);
       this.ofSeries = saved.data.form.repeateditall;
       const known = eventId > 0 ? await ignoreErrors(AddonCalendar.instance.getEvent(eventId)) : undefined;
       return { ...showForm(saved.data), eventcount: known?.eventcount };
+    }
+    if (eventId < 0) {
+      // Its reminder was shown before it was sent, and tapped after that.
+      throw translatedError('addon.calendar.alreadysent');
     }
     const options = { readingStrategy: ReadingStrategy.PreferNetwork };
     const event = await AddonCalendar.instance.getEventToEdit(eventId, options);
@@ -318,24 +323,39 @@ export class AddonCalendarEditEventPage implements OnInit {
     return this.eventTypes();
   }
 
-  private async readPlaces(): Promise<void> {
+  protected async readPlaces(): Promise<void> {
     const types = this.eventTypes();
-    const forCourses = types.includes('course') ? 'course' : types.includes('group') ? 'group' : undefined;
-    const [courses, categories] = await Promise.all([
-      forCourses && ignoreErrors(AddonCalendarHelper.instance.getCoursesFor(forCourses, types)),
-      types.includes('category') ? ignoreErrors(CoreCourses.instance.getCategories(0, true)) : undefined,
-    ]);
-    this.courses.set(courses ?? []);
-    this.categories.set(categories ?? []);
+    this.missing.set(undefined);
+    try {
+      if (types.includes('course') || types.includes('group')) {
+        this.courses.set(await AddonCalendarHelper.instance.getPlaces(types));
+      }
+      if (types.includes('category')) {
+        this.categories.set(await CoreCourses.instance.getCategories(0, true));
+      }
+    } catch (error) {
+      this.missing.set(error);
+    }
+    const courseId = this.eventForm()?.controls.groupcourseid.value;
+    if (courseId) {
+      await this.readGroups(courseId);
+    }
   }
 
   private async readGroups(courseId: number): Promise<void> {
     this.courseGroupSet.set(true);
     this.loadingGroups.set(true);
     this.groups.set([]);
-    const groups = await ignoreErrors(AddonCalendarHelper.instance.getGroupsFor(courseId));
+    let groups: readonly CoreGroupRecord[] = [];
+    let failure: unknown;
+    try {
+      groups = await AddonCalendarHelper.instance.getGroupsFor(courseId);
+    } catch (error) {
+      failure = error;
+    }
     if (this.eventForm()?.controls.groupcourseid.value === courseId) {
-      this.groups.set(groups ?? []);
+      this.groups.set(groups);
+      this.missing.update((before) => failure ?? before);
       this.loadingGroups.set(false);
     }
   }
@@ -358,14 +378,15 @@ export class AddonCalendarEditEventPage implements OnInit {
     return JSON.stringify([this.eventForm()?.getRawValue(), this.descriptionControl.value ?? '']);
   }
 
-  private toSaved(eventId: number, form: EventForm): Omit<AddonCalendarSaved, 'kind' | 'sentBefore'> {
+  private toSaved(eventId: number, form: EventForm): Omit<AddonCalendarSaved, 'kind'> {
     const values = form.read(this.descriptionControl.value ?? '', this.event()?.repeatid);
     const nameOf = <Place extends { id: number }>(places: readonly Place[], id?: number): Place | undefined =>
       places.find((place) => place.id === id);
     return {
       eventId,
       form: values,
-      course: nameOf(this.courses(), values.courseid ?? values.groupcourseid)?.fullname,
+      course: nameOf(this.courses()[values.courseid ? 'course' : 'group'], values.courseid ?? values.groupcourseid)
+        ?.fullname,
       group: nameOf(this.groups(), values.groupid)?.name,
       category: nameOf(this.categories(), values.categoryid)?.name,
       basedOn: eventId > 0 ? this.basedOn : undefined,
@@ -391,7 +412,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId: this.siteId };
       const event = await AddonCalendar.instance.getEventToEdit(eventId, options);
       const now = contentOfEvent(event);
-      if (isChangedByOthers(now, { basedOn: this.basedOn, sentBefore: this.sentBefore })) {
+      if (isChangedByOthers(now, this.basedOn, this.sentBefore)) {
         this.otherVersion.set({ name: event.name, time: formatEventTime(event, 'core.strftimetime') });
         this.basedOn = now;
       }

@@ -6,6 +6,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -45,10 +46,12 @@ import type {
 import { AddonCalendarReminders, timeOf } from '../../services/calendar-reminders';
 import { AddonCalendarSync, AddonCalendarSyncProvider, AddonCalendarSyncResult } from '../../services/calendar-sync';
 import { formatEventTime, fromFieldValue, toFieldValue } from '../../services/event-time';
-import { openEditPage } from '../../services/open-event';
 
 interface Shown {
   event: AddonCalendarEvent;
+  /** What the site has, where the user has changed it here. */
+  onSite?: AddonCalendarEvent;
+  timeFormat: string;
   formattedtime: string;
   /** HTML, like the names below. Empty where there is nothing to name. */
   courseName: string;
@@ -85,6 +88,7 @@ const MINUTE = 60_000;
     IonIcon,
     IonInput,
     IonItem,
+    IonItemDivider,
     IonLabel,
     IonRefresher,
     IonRefresherContent,
@@ -99,6 +103,11 @@ export class AddonCalendarEventPage implements OnInit {
   protected readonly shown = new CoreScreenData((options) => this.read(options), 'addon.calendar.errorloadevent');
   protected readonly event = computed(() => this.shown.data()?.event);
   protected readonly hasOffline = computed(() => !!this.event()?.offline || !!this.event()?.deleted);
+  /** What the user must know before deciding about a change that the site has refused. */
+  protected readonly otherVersion = computed(() => {
+    const { event, onSite, timeFormat = '' } = this.shown.data() ?? {};
+    return event?.refusal && onSite ? { name: onSite.name, time: formatEventTime(onSite, timeFormat) } : undefined;
+  });
   protected readonly isOnline = signal(CoreApp.instance.isOnline());
   protected readonly syncIcon = signal('sync');
   protected readonly canEdit = AddonCalendar.instance.canEditEventsInSite();
@@ -205,17 +214,14 @@ export class AddonCalendarEventPage implements OnInit {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorsync', true);
       }
     }
-    await Promise.allSettled([
-      AddonCalendar.instance.invalidateEvent(this.id()),
-      AddonCalendar.instance.invalidateTimeFormat(),
-    ]);
-    await this.reload();
+    await this.shown.refresh();
+    await this.loadReminders();
     this.syncIcon.set('sync');
     done?.();
   }
 
   protected openEdit(): void {
-    openEditPage({ eventId: this.id() });
+    void CoreNavigator.instance.push('AddonCalendarEditEventPage', { eventId: this.id() });
   }
 
   protected async deleteEvent(): Promise<void> {
@@ -229,7 +235,7 @@ export class AddonCalendarEventPage implements OnInit {
       const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
       let isSent: boolean;
       try {
-        isSent = await AddonCalendarSync.instance.deleteEvent(event, all, this.siteId);
+        isSent = await AddonCalendarSync.instance.deleteEvent(event, all, this.siteId, this.shown.data()?.onSite);
       } finally {
         void loading.dismiss();
       }
@@ -244,8 +250,7 @@ export class AddonCalendarEventPage implements OnInit {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.calendar.errordeleteevent', true);
       if (!CoreDomUtils.instance.isCanceledError(error)) {
         // Somebody else may have changed it: that is what the user decides about now.
-        await ignoreErrors(AddonCalendar.instance.invalidateEvent(this.id()));
-        await this.reload();
+        await this.shown.refresh();
       }
     } finally {
       this.isDeleting = false;
@@ -277,6 +282,11 @@ export class AddonCalendarEventPage implements OnInit {
     const time = fromFieldValue(this.notificationTimeText());
     if (!event || !(time > Date.now() / 1000)) {
       void CoreDomUtils.instance.showErrorModal('addon.calendar.remindertimepast', true);
+      return;
+    }
+    // Who types isn't held back by the field's limits.
+    if (time > event.timestart + event.timeduration) {
+      void CoreDomUtils.instance.showErrorModal('addon.calendar.remindertoolate', true);
       return;
     }
     try {
@@ -363,6 +373,8 @@ export class AddonCalendarEventPage implements OnInit {
     const hasCourse = course && course.id !== site.getSiteHomeId();
     return {
       event,
+      onSite: changed && known,
+      timeFormat,
       formattedtime: formatEventTime(event, timeFormat),
       courseName: hasCourse ? (course.fullname ?? (await nameOfCourse(course.id, options))) : '',
       courseUrl: hasCourse ? (course.viewurl ?? site.createSiteUrl('/course/view.php', { id: course.id })) : '',

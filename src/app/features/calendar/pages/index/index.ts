@@ -20,7 +20,6 @@ import { AddonCalendarScreen } from '../../components/screen';
 import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-events/upcoming-events';
 import type { CalendarDate } from '../../services/event-time';
 import { newFilter } from '../../services/event-types';
-import { openEditPage, openEventPage } from '../../services/open-event';
 
 /** The calendar: a month, or what comes next. */
 @Component({
@@ -98,7 +97,7 @@ export class AddonCalendarIndexPage implements AfterViewInit, OnInit {
   }
 
   protected gotoEvent(eventId: number): void {
-    openEventPage(eventId, this.screen.filter().courseId);
+    void CoreNavigator.instance.push('AddonCalendarEventPage', { id: eventId });
   }
 
   protected gotoDay({ day, month, year }: CalendarDate): void {
@@ -106,7 +105,7 @@ export class AddonCalendarIndexPage implements AfterViewInit, OnInit {
   }
 
   protected openEdit(): void {
-    openEditPage({ courseId: this.screen.filter().courseId });
+    void CoreNavigator.instance.push('AddonCalendarEditEventPage', { courseId: this.screen.filter().courseId });
   }
 
   private async open(): Promise<void> {

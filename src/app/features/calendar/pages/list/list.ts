@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, signal, viewChild } from '@angular/core';
+import { Component, OnInit, computed, viewChild } from '@angular/core';
 import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
@@ -16,7 +16,7 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFabDirective } from '@/directives/fab';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
+import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreTimeUtils } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { AddonCalendarActionsComponent } from '../../components/actions/actions';
@@ -24,20 +24,20 @@ import { AddonCalendarEventListComponent } from '../../components/event-list/eve
 import { AddonCalendarScreen } from '../../components/screen';
 import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
-import { AddonCalendarOffline } from '../../services/calendar-offline';
+import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../services/calendar-offline';
 import type { AddonCalendarEvent } from '../../services/calendar-records';
-import { byTime, dateOf, isSameDay, startOfDay } from '../../services/event-time';
-import { openEditPage, openEventPage } from '../../services/open-event';
+import { byTime, dateOf, isSameDay, startOfDay, takesPlace } from '../../services/event-time';
 
-/** So many steps without an event are looked through before the list ends: the next term may be far off. */
-const EMPTY_STEPS = 5;
-const STEP = CoreConstants.SECONDS_DAY * AddonCalendarProvider.DAYS_INTERVAL;
+const WINDOW = CoreConstants.SECONDS_DAY * AddonCalendarProvider.DAYS_INTERVAL;
+/** What is read at first: the end of one window and all of the next. */
+const FIRST_WINDOWS = 2;
+/** So many windows without an event are looked through before the list ends: the next term may be far off. */
+const EMPTY_WINDOWS = 5;
 
-/** A step of the list; one can lie far behind the one before, when nothing takes place in between. */
-interface Step extends CoreListPage<AddonCalendarEvent> {
-  items: readonly AddonCalendarEvent[];
-  /** Why only those are there that the site doesn't have yet. */
-  failure?: unknown;
+interface Shown extends AddonCalendarCompleteEvents {
+  /** How many windows have been read. */
+  windows: number;
+  canLoadMore: boolean;
 }
 
 /** All events from today on, one after the other, and one of them beside. */
@@ -65,17 +65,16 @@ interface Step extends CoreListPage<AddonCalendarEvent> {
   templateUrl: './list.html',
 })
 export class AddonCalendarListPage implements OnInit {
-  protected readonly events = new CoreScreenList<Step>(
-    (page, options) => this.readStep(page, options),
+  protected readonly events = new CoreScreenData(
+    (options, { windows }: Pick<Shown, 'windows'>) => this.read(windows, options),
     'addon.calendar.errorloadevents',
-    // Several dates of one that only the device has are one event.
-    ({ id, timestart }) => (id < 0 ? `${id};${timestart}` : id),
+    () => ({ windows: FIRST_WINDOWS }),
   );
-  protected readonly screen = new AddonCalendarScreen(() => this.reload());
+  protected readonly screen = new AddonCalendarScreen(() => this.events.reload());
   /** Where each day begins is found out anew: the first event of one may be hidden. */
   protected readonly filteredEvents = computed(() =>
     AddonCalendarHelper.instance.getFilteredEvents(
-      [...this.events.items()].sort(byTime),
+      this.events.data()?.events ?? [],
       this.screen.filter(),
       this.screen.categories(),
     ),
@@ -90,10 +89,6 @@ export class AddonCalendarListPage implements OnInit {
   });
 
   private readonly panes = viewChild.required(CoreSplitViewComponent);
-  /** The first step begins with this day. */
-  private readonly initialTime = signal(startOfDay(dateOf(Date.now() / 1000)));
-  /** The steps that each page has looked through. */
-  private steps: number[] = [];
 
   ngOnInit(): void {
     void this.screen.load();
@@ -105,11 +100,11 @@ export class AddonCalendarListPage implements OnInit {
   }
 
   protected gotoEvent({ id }: AddonCalendarEvent): void {
-    openEventPage(id, this.screen.filter().courseId, this.panes());
+    void this.panes().push('AddonCalendarEventPage', { id });
   }
 
   protected openEdit(): void {
-    openEditPage({ courseId: this.screen.filter().courseId }, this.panes());
+    void this.panes().push('AddonCalendarEditEventPage', { courseId: this.screen.filter().courseId });
   }
 
   protected readonly formatTime = ({ timestart, timeduration }: AddonCalendarEvent): string => {
@@ -123,30 +118,68 @@ export class AddonCalendarListPage implements OnInit {
     return `${start} - ${format(end, endsSameDay ? 'core.strftimetime' : 'core.strftimedatetimeshort')}`;
   };
 
-  private reload(): Promise<void> {
-    this.initialTime.set(startOfDay(dateOf(Date.now() / 1000)));
-    return this.events.reload();
+  protected async loadMore(done: () => void): Promise<void> {
+    await this.events.choose({ windows: (this.events.data()?.windows ?? 0) + 1 });
+    done();
   }
 
-  private async readStep(page: number, options: CoreReadOptions): Promise<Step> {
-    const first = page ? (this.steps[page - 1] ?? page) : 0;
-    for (let step = first; ; step++) {
-      const from = this.initialTime() + step * STEP;
-      const to = from + STEP - 1;
-      const readOnline = (): Promise<AddonCalendarEvent[]> =>
-        AddonCalendar.instance.getEventsBetween(from, to, options);
-      // What was entered for an earlier day and isn't sent yet must not be overlooked.
-      const { events: items, failure } = await AddonCalendarOffline.instance.complete(
-        readOnline,
-        step ? from : -Infinity,
-        to + 1,
-        options,
-      );
-      const isEnd = !items.length && step - first >= EMPTY_STEPS;
-      if (items.length || isEnd) {
-        this.steps[page] = step + 1;
-        return { items, failure, canLoadMore: !isEnd && !failure };
-      }
-    }
+  /** Everything down to where the user has come, so that a change leaves them there. */
+  private async read(wanted: number, options: CoreReadOptions): Promise<Shown> {
+    const today = startOfDay(dateOf(Date.now() / 1000));
+    let windows: readonly AddonCalendarEvent[][] = [];
+    let missing: unknown;
+    const readOnline = async (): Promise<AddonCalendarEvent[]> => {
+      ({ windows, missing } = await readWindows(wanted, today, options));
+      const found = new Map(windows.flat().map((event) => [event.id, event]));
+      return [...found.values()].filter((event) => takesPlace(event, today, Infinity));
+    };
+    // What was entered for an earlier day and isn't sent yet must not be overlooked.
+    const { events, failure = missing } = await AddonCalendarOffline.instance.complete(
+      readOnline,
+      -Infinity,
+      Infinity,
+      options,
+    );
+    const canLoadMore = !failure && !isEnd(windows);
+    const end = canLoadMore ? (firstWindow(today) + windows.length) * WINDOW : Infinity;
+    return {
+      events: events.filter(({ timestart }) => timestart < end).sort(byTime),
+      failure,
+      windows: windows.length,
+      canLoadMore,
+    };
   }
+}
+
+/** Windows don't begin with today: what was read yesterday must be known tomorrow, also without a network. */
+function firstWindow(today: number): number {
+  return Math.floor(today / WINDOW);
+}
+
+function isEnd(windows: readonly AddonCalendarEvent[][]): boolean {
+  return windows.length >= EMPTY_WINDOWS && !windows.slice(-EMPTY_WINDOWS).some(({ length }) => length);
+}
+
+/** So many windows, and on to the next event. `missing` says why there are fewer: only without the first one it fails. */
+async function readWindows(wanted: number, today: number, options: CoreReadOptions) {
+  const read = (place: number): Promise<AddonCalendarEvent[]> => {
+    const from = (firstWindow(today) + place) * WINDOW;
+    return AddonCalendar.instance.getEventsBetween(from, from + WINDOW - 1, options);
+  };
+  const windows = [await read(0)];
+  let missing: unknown;
+  try {
+    // One after the other they are given, side by side they are read.
+    const others = Array.from({ length: wanted - 1 }, (_, place) => read(place + 1));
+    void Promise.allSettled(others);
+    for (const other of others) {
+      windows.push(await other);
+    }
+    while (!windows.at(-1)?.length && !isEnd(windows)) {
+      windows.push(await read(windows.length));
+    }
+  } catch (error) {
+    missing = error;
+  }
+  return { windows, missing };
 }
