@@ -5,7 +5,7 @@ import { CoreSites, CoreSync, CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import type { AddonCalendarEvent } from './calendar-records';
 import { AddonCalendarForm, contextOf, durationOf } from './calendar-ws';
-import { AddonCalendarContent, contentOfForm } from './event-content';
+import type { AddonCalendarContent } from './event-content';
 import { addWeeks, byTime, takesPlace } from './event-time';
 import { TYPE_ICONS } from './event-types';
 
@@ -161,10 +161,9 @@ export function toChange(data: AddonCalendarChange): CoreOutboxChange<AddonCalen
   return { item: data.eventId, key: data.kind, data, about: { courseId, written: written.filter(Boolean) } };
 }
 
-/** Versions of an event that may have reached the site without an answer. */
-export function sentVersionsOf({ data, earlier, maybeSent }: Entry): AddonCalendarContent[] {
-  const sent = [...earlier.map((version) => version.data), ...(maybeSent ? [data] : [])];
-  return sent.flatMap((version) => (version.kind === 'save' ? [contentOfForm(version.form)] : []));
+/** What the site says when a version has arrived that was sent without an answer. */
+export function marksSent({ mark, earlier }: Entry): (string | undefined)[] {
+  return [...earlier, { mark }].map((version) => version.mark);
 }
 
 /** An event as its form says. */

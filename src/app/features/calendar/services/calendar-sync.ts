@@ -2,8 +2,8 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
-import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
-import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import type { CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutboxPlace, CoreOutboxSync } from '@/services/sync/outbox-sync';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
@@ -18,14 +18,13 @@ import {
   AddonCalendarSaved,
   CALENDAR_OUTBOX,
   SAVE_KEY,
-  sentVersionsOf,
   showForm,
   toChange,
 } from './calendar-offline';
 import type { AddonCalendarEvent } from './calendar-records';
 import { AddonCalendarReminders } from './calendar-reminders';
 import type { AddonCalendarForm } from './calendar-ws';
-import { contentOfEvent, contentOfForm, isChangedByOthers, isEqual, isSameInWords } from './event-content';
+import { contentOfEvent, contentOfForm, inWords, isEqual } from './event-content';
 
 /** What a synchronisation has done. */
 export interface AddonCalendarSyncResult extends CoreSyncResult {
@@ -144,14 +143,12 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
   /** Gives up an event that only the device has. It may have arrived without an answer: then it goes there too. */
   async discardNewEvent(eventId: number, siteId: string): Promise<void> {
     const saved = await AddonCalendarOffline.instance.getSaved(eventId, siteId);
-    if (saved && sentVersionsOf(saved).length) {
+    if (saved && !(await this.takeBack(eventId, SAVE_KEY, siteId))) {
       const { name } = showForm(saved.data);
       const data = { kind: 'delete', eventId, name, basedOn: contentOfForm(saved.data.form) } as const;
       // In its place: the outbox remembers what was sent before.
       await this.outbox.put({ ...toChange(data), key: SAVE_KEY }, siteId);
       void ignoreErrors(this.syncByItself(String(eventId), siteId));
-    } else {
-      await AddonCalendarOffline.instance.discard(eventId, SAVE_KEY, siteId);
     }
     void ignoreErrors(AddonCalendarReminders.instance.forget(eventId, undefined, siteId));
   }
@@ -168,36 +165,48 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
 
   protected async send(entry: Entry, siteId: string): Promise<void> {
     const { data, item } = entry;
-    let { eventId } = data;
-    if (eventId < 0) {
-      eventId = (await this.findEarlier(entry, siteId)) ?? eventId;
+    // What a new one became there, when its author has written it anew or given it up since.
+    const eventId = data.eventId > 0 ? data.eventId : ((await this.findEarlier(entry, siteId)) ?? 0);
+    if (data.kind === 'save') {
+      const event = await AddonCalendar.instance.submitEvent(data.form, eventId, siteId);
+      this.sent.get(item)?.events.push(event);
+    } else if (eventId) {
+      const isSeries = data.eventId < 0 || !!data.repeatId;
+      await AddonCalendar.instance.deleteEventOnline(eventId, isSeries, siteId);
     }
-    if (data.kind === 'delete') {
-      await (data.eventId < 0 ? this.deleteArrived(eventId, siteId) : this.sendDeletion(data, siteId));
-      return;
-    }
-    if (data.eventId > 0) {
-      const now = contentOfEvent(await readNow(eventId, siteId));
-      if (isChangedByOthers(now, data.basedOn, sentVersionsOf(entry))) {
-        throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventchangedonsite'));
-      }
-    }
-    const event = await AddonCalendar.instance.submitEvent(data.form, eventId, siteId);
-    this.sent.get(item)?.events.push(event);
   }
 
-  protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
-    const { data } = entry;
-    if (data.kind === 'delete') {
-      // Who deletes what is gone already hears so.
-      return false;
-    }
+  protected override async readPlace({ data }: Entry, siteId: string): Promise<CoreOutboxPlace | undefined> {
     if (data.eventId < 0) {
-      return super.hasArrived(entry, siteId);
+      return undefined;
     }
-    const now = contentOfEvent(await readNow(data.eventId, siteId));
-    // The words alone don't tell: perhaps only a link or a picture was changed.
-    return !isEqual(now, data.basedOn) && isSameInWords(now, contentOfForm(data.form));
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    try {
+      if (data.kind === 'save') {
+        const now = contentOfEvent(await AddonCalendar.instance.getEventToEdit(data.eventId, options));
+        return { isUntouched: isEqual(now, data.basedOn), mark: inWords(now) };
+      }
+      const { basedOn, own } = data;
+      const now = contentOfEvent(await AddonCalendar.instance.getEvent(data.eventId, options));
+      // Some lists don't tell the place.
+      const isUntouched = [basedOn, own].some(
+        (known) => known && inWords({ ...now, location: known.location, place: known.place }) === inWords(known),
+      );
+      return { isUntouched, mark: inWords(now) };
+    } catch (error) {
+      if (isGone(error)) {
+        return { isUntouched: false, mark: '' };
+      }
+      throw error;
+    }
+  }
+
+  protected override async markOf({ data }: Entry): Promise<string> {
+    return data.kind === 'save' ? inWords(contentOfForm(data.form)) : '';
+  }
+
+  protected override getConflict(_entry: Entry, { mark }: CoreOutboxPlace): string {
+    return Translate.instance.instant(`addon.calendar.${mark ? 'eventchangedonsite' : 'eventdeletedonsite'}`);
   }
 
   protected override async findSame({ data }: Entry, { siteId = '' }: CoreReadOptions): Promise<number[]> {
@@ -223,48 +232,9 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
     const name = data.kind === 'delete' ? data.name : CoreTextUtils.instance.escapeHTML(data.form.name);
     return Translate.instance.instant('addon.calendar.eventrefused', { name, reason });
   }
-
-  /** @param eventId Negative when the site never got it. */
-  private async deleteArrived(eventId: number, siteId: string): Promise<void> {
-    if (eventId > 0) {
-      await AddonCalendar.instance.deleteEventOnline(eventId, true, siteId);
-    }
-  }
-
-  private async sendDeletion({ eventId, repeatId, basedOn, own }: AddonCalendarDeleted, siteId: string): Promise<void> {
-    try {
-      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
-      const now = contentOfEvent(await AddonCalendar.instance.getEvent(eventId, options));
-      // Some lists don't tell the place.
-      const isKnown = [basedOn, own].some(
-        (known) => known && isSameInWords({ ...now, location: known.location, place: known.place }, known),
-      );
-      if (!isKnown) {
-        // What somebody else has just written must not go unread.
-        throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventchangedonsite'));
-      }
-      await AddonCalendar.instance.deleteEventOnline(eventId, !!repeatId, siteId);
-    } catch (error) {
-      if (!isGone(error)) {
-        throw error;
-      }
-    }
-  }
 }
 
 export class AddonCalendarSync extends makeSingleton(AddonCalendarSyncProvider) {}
-
-async function readNow(eventId: number, siteId: string): Promise<AddonCalendarEvent> {
-  try {
-    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
-    return await AddonCalendar.instance.getEventToEdit(eventId, options);
-  } catch (error) {
-    if (isGone(error)) {
-      throw new CoreUnsendableError(Translate.instance.instant('addon.calendar.eventdeletedonsite'));
-    }
-    throw error;
-  }
-}
 
 /** The events of the site that look like a new one. */
 async function findOnSite(form: AddonCalendarForm, siteId: string): Promise<number[]> {
@@ -273,7 +243,7 @@ async function findOnSite(form: AddonCalendarForm, siteId: string): Promise<numb
   // This list names neither place nor location.
   const found = events.filter((event) => {
     const { name, description, timeduration, eventtype } = contentOfEvent(event);
-    return isSameInWords({ ...wanted, name, description, timeduration, eventtype }, wanted);
+    return inWords({ ...wanted, name, description, timeduration, eventtype }) === inWords(wanted);
   });
   return found.map(({ id }) => id);
 }

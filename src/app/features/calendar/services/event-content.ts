@@ -43,28 +43,14 @@ export function isEqual(a: AddonCalendarContent, b: AddonCalendarContent | undef
   return JSON.stringify(a) === JSON.stringify(b);
 }
 
-/** The site cleans the markup of descriptions, and filters change it. */
-export function isSameInWords(a: AddonCalendarContent, b: AddonCalendarContent): boolean {
-  const inWords = (content: AddonCalendarContent): AddonCalendarContent => ({
+/** For comparing: the site cleans the markup of descriptions, and filters change it. */
+export function inWords(content: AddonCalendarContent): string {
+  return JSON.stringify({
     ...content,
     name: wordsOf(content.name),
     location: wordsOf(content.location),
     description: wordsOf(CoreTextUtils.instance.cleanTags(content.description, true)),
   });
-  return isEqual(inWords(a), inWords(b));
-}
-
-/**
- * Whether somebody else has changed an event since the user saw it.
- *
- * @param sent What the device itself may have made of it: that is the user's own.
- */
-export function isChangedByOthers(
-  now: AddonCalendarContent,
-  basedOn: AddonCalendarContent | undefined,
-  sent: readonly AddonCalendarContent[],
-): boolean {
-  return !isEqual(now, basedOn) && !sent.some((earlier) => isSameInWords(now, earlier));
 }
 
 function wordsOf(text: string): string {

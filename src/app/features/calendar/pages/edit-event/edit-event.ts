@@ -46,7 +46,7 @@ import {
   AddonCalendarOffline,
   AddonCalendarSaved,
   CALENDAR_OUTBOX,
-  sentVersionsOf,
+  marksSent,
   showForm,
 } from '../../services/calendar-offline';
 import type {
@@ -56,7 +56,7 @@ import type {
   AddonCalendarSavedEventData,
 } from '../../services/calendar-records';
 import { AddonCalendarSync } from '../../services/calendar-sync';
-import { AddonCalendarContent, contentOfEvent, isChangedByOthers } from '../../services/event-content';
+import { AddonCalendarContent, contentOfEvent, inWords, isEqual } from '../../services/event-content';
 import { formatEventTime } from '../../services/event-time';
 import { EventForm } from './event-form';
 
@@ -168,7 +168,8 @@ export class AddonCalendarEditEventPage implements OnInit {
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly block = new CoreSyncPageBlock();
   private basedOn?: AddonCalendarContent;
-  private sentBefore: readonly AddonCalendarContent[] = [];
+  /** What the device itself may have made of it counts as the user's own. */
+  private sent: readonly (string | undefined)[] = [];
   /** What waits here is for all of its series: 1. */
   private ofSeries?: 0 | 1;
   private original = '';
@@ -299,7 +300,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     this.hasOffline.set(!!saved);
     if (saved) {
       this.basedOn = saved.data.basedOn;
-      this.sentBefore = sentVersionsOf(saved);
+      this.sent = marksSent(saved);
       this.ofSeries = saved.data.form.repeateditall;
       const known = eventId > 0 ? await ignoreErrors(AddonCalendar.instance.getEvent(eventId)) : undefined;
       return { ...showForm(saved.data), eventcount: known?.eventcount };
@@ -412,7 +413,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId: this.siteId };
       const event = await AddonCalendar.instance.getEventToEdit(eventId, options);
       const now = contentOfEvent(event);
-      if (isChangedByOthers(now, this.basedOn, this.sentBefore)) {
+      if (!isEqual(now, this.basedOn) && !this.sent.includes(inWords(now))) {
         this.otherVersion.set({ name: event.name, time: formatEventTime(event, 'core.strftimetime') });
         this.basedOn = now;
       }
