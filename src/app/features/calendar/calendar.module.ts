@@ -38,8 +38,10 @@ const PAGES = {
       },
       {
         // One that only the device has is still being written, whoever leads to it.
-        path: PAGES.AddonCalendarEventPage,
-        canMatch: [(_route, [, id]) => id?.path.startsWith('-')],
+        matcher: ([page, id]) =>
+          page?.path === 'calendar-event' && id?.path.startsWith('-')
+            ? { consumed: [page, id], posParams: { id } }
+            : null,
         redirectTo: ({ params }) => `${PAGES.AddonCalendarEditEventPage};eventId=${params['id']}`,
       },
       {

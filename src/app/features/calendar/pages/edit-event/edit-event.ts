@@ -19,7 +19,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
-import { translatedError } from '@/classes/translated-error';
+import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -72,6 +72,7 @@ interface Choice {
 @Component({
   selector: 'page-addon-calendar-edit-event',
   imports: [
+    CoreEmptyBoxComponent,
     CoreInputErrorsComponent,
     CoreLoadFailureComponent,
     CoreLoadingComponent,
@@ -163,6 +164,8 @@ export class AddonCalendarEditEventPage implements OnInit {
   /** What somebody else has made of the event since the user opened it. */
   protected readonly otherVersion = signal<{ name: string; time: string } | undefined>(undefined);
   protected readonly isGone = signal(false);
+  /** Its reminder was shown while only the device had it, and was tapped after that. */
+  protected readonly isSent = signal(false);
 
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editEventForm');
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
@@ -191,6 +194,10 @@ export class AddonCalendarEditEventPage implements OnInit {
     try {
       const eventId = this.eventId();
       const event = eventId ? await this.readEvent(eventId) : undefined;
+      if (eventId && !event) {
+        this.isSent.set(true);
+        return;
+      }
       const types = await this.readTypes(event);
       const courseId = this.courseId();
       const start = event?.timestart ?? Math.floor((this.timestamp() ?? Date.now()) / 60_000) * 60;
@@ -293,7 +300,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     this.block.release();
   }
 
-  private async readEvent(eventId: number): Promise<AddonCalendarEvent> {
+  private async readEvent(eventId: number): Promise<AddonCalendarEvent | undefined> {
     // What will be edited must not be sent meanwhile.
     await this.block.take(CALENDAR_OUTBOX.name, eventId);
     const saved = await AddonCalendarOffline.instance.getSaved(eventId, this.siteId);
@@ -306,8 +313,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       return { ...showForm(saved.data), eventcount: known?.eventcount };
     }
     if (eventId < 0) {
-      // Its reminder was shown before it was sent, and tapped after that.
-      throw translatedError('addon.calendar.alreadysent');
+      return undefined;
     }
     const options = { readingStrategy: ReadingStrategy.PreferNetwork };
     const event = await AddonCalendar.instance.getEventToEdit(eventId, options);

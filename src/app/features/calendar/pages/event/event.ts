@@ -186,6 +186,7 @@ export class AddonCalendarEventPage implements OnInit {
   }
 
   protected async open(): Promise<void> {
+    void this.loadReminders();
     await this.shown.open();
     await this.loadReminders();
     if (this.canEdit && this.event()?.canedit && this.isOnline()) {
