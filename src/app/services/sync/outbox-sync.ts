@@ -170,11 +170,6 @@ export abstract class CoreOutboxSync<
     // Unless something does.
   }
 
-  /** Something was sent, or refused, since the site has gone on: cached answers expire here, before any list reloads. */
-  protected async invalidate(_item: string, _siteId: string): Promise<void> {
-    // Unless the feature keeps some.
-  }
-
   /** What the user reads about a change that the site refused. */
   protected async getWarning(_entry: CoreOutboxEntry<Data>, reason: string, _siteId: string): Promise<string> {
     return reason;
@@ -203,7 +198,8 @@ export abstract class CoreOutboxSync<
       result.warnings.push(CoreTextUtils.instance.getErrorMessageFromError(error) || translate('core.errorsync'));
     }
     if (result.updated || result.warnings.length) {
-      await ignoreErrors(this.invalidate(item, siteId));
+      // Also when all was refused: then the site has gone on, and lists must show it.
+      (await CoreSites.instance.getSite(siteId)).noteChange();
     }
     return result;
   }

@@ -25,7 +25,6 @@ class TickSync extends CoreOutboxSync<Tick> {
   /** The ticks on the site that look like the one that is sent. */
   same: number[] = [];
   readonly deliveries: string[] = [];
-  expired = 0;
 
   constructor() {
     super(new CoreOutbox<Tick>('Ticks'), 'ticks', SYNCED);
@@ -46,10 +45,6 @@ class TickSync extends CoreOutboxSync<Tick> {
 
   protected override async delivered({ key = '' }: CoreOutboxEntry<Tick>): Promise<void> {
     this.deliveries.push(key);
-  }
-
-  protected override async invalidate(): Promise<void> {
-    this.expired++;
   }
 }
 
@@ -164,11 +159,16 @@ describe('work that waits to be sent', () => {
   it('makes cached answers expire also when the site refuses it, since the site has gone on', async () => {
     const refusal = { kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'Gone' } } as const;
     await demo.control({ faults: [refusal, { kind: 'lost', function: TICK, skip: 1 }] });
+    const site = await CoreSites.instance.getSite(siteId);
+    const readCourse = () => site.read('core_course_get_contents', { courseid: COURSE });
+    await readCourse();
     await tick(209);
     await tick(203);
     // Also when the connection is lost at the next one.
     expect(await sync.sync(COURSE)).toEqual({ updated: false, warnings: ['Gone', expect.any(String)] });
-    expect(sync.expired).toBe(1);
+    await demo.control({ clearRequests: true });
+    await readCourse();
+    expect(await demo.requests()).toHaveLength(1);
     expect(await waiting()).toEqual([
       [String(209), 'Gone'],
       [String(203), undefined],

@@ -7,7 +7,6 @@ import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { COMPLETION_OUTBOX, CoreCourseCompletionChange, sendCompletion } from './completion';
 import { CoreCourse } from './course';
-import { CoreCourses } from './courses';
 
 /** Sends what was marked as done without a network. An item is a course. */
 @Injectable({ providedIn: 'root' })
@@ -48,13 +47,6 @@ export class CoreCourseCompletionSyncProvider extends CoreOutboxSync<CoreCourseC
       const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
       return this.describe(entry, 'core.course.warningofflinemanualcompletiondeleted', siteId, reason);
     }
-  }
-
-  protected override async invalidate(item: string, siteId: string): Promise<void> {
-    await Promise.all([
-      CoreCourse.instance.invalidateSections(Number(item), siteId),
-      CoreCourses.instance.invalidateUserCourses(siteId),
-    ]);
   }
 
   private async describe(

@@ -126,10 +126,6 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     return { ...result, gradesBlocked: refused.flatMap(({ data }) => (data.kind === 'grade' ? data.userId : [])) };
   }
 
-  protected override invalidate(item: string, siteId: string): Promise<void> {
-    return AddonModAssign.instance.invalidateAnswers(Number(item), siteId);
-  }
-
   protected async send(entry: Entry, siteId: string): Promise<void> {
     const assignId = Number(entry.item);
     const { data } = entry;

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -60,10 +61,12 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
     return comments.filter(({ userid, content }) => userid === userId && wordsOf(content) === text).map(({ id }) => id);
   }
 
-  protected override async invalidate(item: string, siteId: string): Promise<void> {
-    const changed = readCommentsItemKey(item);
-    await CoreComments.instance.invalidateCommentsData(changed, siteId);
-    CoreEvents.trigger(CoreCommentsProvider.COMMENTS_CHANGED, changed, siteId);
+  protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
+    const result = await super.synchronise(item, siteId);
+    if (result.updated || result.warnings.length) {
+      CoreEvents.trigger(CoreCommentsProvider.COMMENTS_CHANGED, readCommentsItemKey(item), siteId);
+    }
+    return result;
   }
 
   protected override async getWarning({ data }: CoreCommentsEntry, reason: string): Promise<string> {

@@ -103,14 +103,6 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     }
   }
 
-  /** Also when nothing was sent: what the site refused may be about a newer entry than the one that is shown. */
-  protected override async invalidate(item: string, siteId: string): Promise<void> {
-    const [waiting] = await this.outbox.list(item, siteId);
-    if (waiting) {
-      await AddonModData.instance.invalidateEntriesData(waiting.data.cmId, siteId);
-    }
-  }
-
   protected override async findSame(entry: AddonModDataPending, options: CoreReadOptions): Promise<number[]> {
     const { entryId, contents } = entry.data;
     return entryId < 0 && contents ? findOwn(entry, contents, options) : [];

@@ -78,13 +78,6 @@ export class CoreRatingSyncProvider extends CoreOutboxSync<CoreRatingChange> {
     CoreEvents.trigger(CoreRatingSyncProvider.AGGREGATE_CHANGED_EVENT, changed, siteId);
   }
 
-  protected override async invalidate(item: string, siteId: string): Promise<void> {
-    const { component, instanceId } = readItemSetKey(item);
-    const site = await CoreSites.instance.getSite(siteId);
-    // Ratings come along with posts and entries, in answers that only the activity knows.
-    await site.invalidateWsCacheForComponent(component, instanceId);
-  }
-
   protected override async synchronise(item: string, siteId: string): Promise<CoreSyncResult> {
     const result = await super.synchronise(item, siteId);
     if (result.updated || result.warnings.length) {
