@@ -95,6 +95,30 @@ test('two people talk, beep each other, lose the network and come back, and read
   await expect(transcript.getByText('You beeped Lena')).toBeVisible();
 });
 
+test('what was on its way when the app closed is in the bar again, unless it has arrived', async ({
+  page,
+  client,
+  site,
+}) => {
+  await startSignedIn(page, client, site);
+  await enter(page, client);
+  for (const [kind, left] of [
+    ['silence', 'Slack water at four'],
+    ['slow', ''],
+  ] as const) {
+    await control(site, { faults: [{ kind, function: 'mod_chat_send_chat_message', delay: 60_000 }] });
+    await bar(page).fill('Slack water at four');
+    const sent = page.waitForRequest((request) => request.url().includes('mod_chat_send_chat_message'));
+    await room(page).getByRole('button', { name: 'Send' }).click();
+    await sent;
+    // Nothing comes back before the site has it.
+    await page.waitForTimeout(500);
+    await enter(page, client);
+    await expect(bar(page)).toHaveValue(left);
+  }
+  await expect(bubbles(page)).toHaveText(['Slack water at four']);
+});
+
 test('each boat reads only what its own people said', async ({ page, client, site }) => {
   const { chats } = await elsewhere(site, 'student', 'mod_chat_get_chats_by_courses', { 'courseids[0]': '20' });
   expect(chats).toHaveLength(2);

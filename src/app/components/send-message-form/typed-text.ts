@@ -38,12 +38,15 @@ export class CoreTypedText {
   }
 
   /**
-   * The words are on their way. Until the device has them elsewhere, what is kept here is all that a crash would leave.
+   * These words are on their way. Until the site or the device has them, what is kept here is all that a crash would
+   * leave.
    *
-   * @returns To be called when it has.
+   * @returns To be called when they have arrived, or are given back.
    */
-  hold(): () => void {
-    this.held++;
+  hold(words: string): () => void {
+    if (!this.held++) {
+      void this.store({ name: this.name(), text: words });
+    }
     let isOver = false;
     return () => {
       if (!isOver) {
@@ -68,12 +71,18 @@ export class CoreTypedText {
     this.timer = undefined;
     const now = { name: this.name(), text: this.text().trim() && this.text() };
     const isKept = now.text === this.kept.text && (!now.text || now.name === this.kept.name);
-    if (!this.site || this.held || isKept) {
+    if (this.held || isKept) {
       return;
     }
+    await this.store(now);
+  }
+
+  private async store(now: { name: string; text: string }): Promise<void> {
     this.kept = now;
-    await ignoreErrors(
-      now.text ? this.site.setLocalSiteConfig(now.name, now.text) : this.site.deleteSiteConfig(now.name),
-    );
+    if (this.site) {
+      await ignoreErrors(
+        now.text ? this.site.setLocalSiteConfig(now.name, now.text) : this.site.deleteSiteConfig(now.name),
+      );
+    }
   }
 }

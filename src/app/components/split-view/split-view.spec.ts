@@ -31,6 +31,7 @@ let heard: string[];
       }
       <button (click)="panes.push('Profile', { userId: 9 })">9</button>
       <button (click)="panes.emptyDetails()">none</button>
+      <button (click)="panes.openFirst('Discussion', { forumId: forumId(), discussionId: 1 })">first</button>
     </core-split-view>
   `,
 })
@@ -164,6 +165,23 @@ describe('a list with the page that is opened from it', () => {
     await eventually(() => expect(isVisible('7/2/true')).toBe(true));
     await CoreNavigator.instance.back();
     expect(url()).toBe('/more/forum/7;tab=a');
+  });
+
+  it('opens the first of a list only where nothing is open, or about to be', async () => {
+    await openList(true);
+    press('2');
+    press('first');
+    await eventually(() => expect(isVisible('7/2/true')).toBe(true));
+    press('first');
+    await CoreNavigator.instance.push('Profile', { userId: 9 });
+    press('first');
+    await CoreNavigator.instance.settled();
+    expect(url()).toBe('/more/user/9');
+    await CoreNavigator.instance.back();
+    expect(url()).toBe('/more/forum/7;tab=a/discussion/2;tab=3');
+    press('none');
+    press('first');
+    await eventually(() => expect(isVisible('7/1/true')).toBe(true));
   });
 
   it('lets another page cover both, and tells the one beside the list', async () => {

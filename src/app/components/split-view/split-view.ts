@@ -74,7 +74,17 @@ export class CoreSplitViewComponent implements OnInit {
     });
   }
 
-  /** The same with the route of a page that has no name, from the list's own on. */
+  /**
+   * Opens a page that nobody has asked for, such as the first of a list. What somebody reads there, or has just tapped,
+   * stays, as does the page that covers the list by now. Gives whether it opened.
+   */
+  async openFirst(page: string, params?: CorePageParams): Promise<boolean> {
+    await CoreNavigator.instance.settled();
+    const isAlone = this.router.url.split('?')[0] === this.getMasterPath();
+    return this.isOn() && isAlone && this.push(page, params);
+  }
+
+  /** Opens a page beside the list by its route, when it has no name: from the list's own on. */
   pushPath(path: string, params?: CorePageParams): Promise<boolean> {
     return CoreNavigator.instance.openPath(`${this.getMasterPath()}/${path}`, params, {
       root: this.isOn(),
@@ -100,6 +110,11 @@ export class CoreSplitViewComponent implements OnInit {
       open?.name === page &&
       Object.entries(params).every(([name, value]) => typeof value === 'object' || ids[name] === String(value))
     );
+  }
+
+  /** Whether the user is writing, or has tapped something, in the page beside the list. */
+  hasFocus(): boolean {
+    return !!this.detail?.contains(document.activeElement);
   }
 
   protected detailChanged({ enteringView }: { enteringView: DetailView }): void {

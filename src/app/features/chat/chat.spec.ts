@@ -81,6 +81,8 @@ describe('past sessions of a chat', () => {
     const people = new AddonModChatPeopleBook(() => COURSE);
     const ids = sessions.flatMap(({ sessionusers }) => sessionusers.map(({ userid }) => userid));
     await people.find(ids);
-    expect(ids.map((one) => people.get(one).fullname)).toEqual(expect.arrayContaining(['Ravi Kapoor', '34']));
+    expect(ids.map((one) => people.getFormer(one).fullname)).toEqual(
+      expect.arrayContaining(['Ravi Kapoor', 'Former participant']),
+    );
   });
 });

@@ -22,7 +22,7 @@ import {
   arrange,
   findFirstUnread,
   markSent,
-  mergeMessages,
+  takePart,
   withPending,
 } from './services/shown-messages';
 
@@ -39,6 +39,11 @@ describe('the messages of a conversation', () => {
   const message = (id: number, useridfrom = other, more: Partial<AddonMessagesShownMessage> = {}) =>
     ({ id, key: `${id}`, useridfrom, text: `<p>${id}</p>`, timecreated: id * 1000, ...more }) as const;
   const ids = (messages: readonly AddonMessagesMessage[]) => messages.map(({ id }) => id);
+  const take = (
+    shown: readonly AddonMessagesShownMessage[],
+    messages: readonly AddonMessagesMessage[],
+    more: { isEnd?: boolean; asked?: readonly AddonMessagesShownMessage[] } = {},
+  ) => takePart(shown, { messages, asked: shown, ...more }, me);
 
   it('stand there once, in their order, whichever answer comes first', () => {
     const sending = message(-1, me, { key: 'own', text: 'a &lt; b', sending: true, after: 2, timecreated: 9e9 });
@@ -46,7 +51,7 @@ describe('the messages of a conversation', () => {
     const onSite = { ...message(4, me), text: '<p>a &lt; b</p>' };
 
     // A poll knows the message before the answer to it is here.
-    const polled = mergeMessages(shown, [onSite, message(3), message(2, me)], me);
+    const polled = take(shown, [onSite, message(3), message(2, me)]).messages;
     expect(polled.map(({ id, key }) => `${id} ${key}`)).toEqual(['1 1', '2 2', '3 3', '4 own']);
     expect(ids(markSent(polled, 'own', onSite))).toEqual([1, 2, 3, 4]);
     expect(ids(markSent(shown, 'own', onSite))).toEqual([1, 2, 4]);
@@ -60,17 +65,28 @@ describe('the messages of a conversation', () => {
     expect(ids(withPending(again, [pending]))).toEqual([1, 2, 3, 4, -1]);
   });
 
-  it('go when they were deleted elsewhere, but not because an older page doesn’t have them', () => {
+  it('go when they were deleted elsewhere, but not because a part of the conversation doesn’t have them', () => {
     const shown = [1, 2, 3, 4, 5].map((id) => message(id));
-    expect(ids(mergeMessages(shown, [message(5), message(3), message(2)], me))).toEqual([1, 2, 3, 5]);
-    expect(ids(mergeMessages(shown.slice(2), [message(2), message(1)], me))).toEqual([1, 2, 3, 4, 5]);
+    expect(ids(take(shown, [message(5), message(3), message(2)]).messages)).toEqual([1, 2, 3, 5]);
+    expect(ids(take(shown.slice(2), [message(2), message(1)]).messages)).toEqual([1, 2, 3, 4, 5]);
+    // The newest one, too; but not what was sent while the answer was on its way.
+    const end = [message(4), message(3)];
+    expect(ids(take(shown, end, { isEnd: true }).messages)).toEqual([1, 2, 3, 4]);
+    expect(ids(take(shown, end, { isEnd: true, asked: shown.slice(0, 4) }).messages)).toEqual([1, 2, 3, 4, 5]);
+  });
+
+  it('are new when others wrote them, also just before what was sent here', () => {
+    const shown = [message(2), message(5, me)];
+    const part = [message(6, me), message(5, me), message(4), message(3, me), message(2), message(1)];
+    expect(ids(take(shown, part, { isEnd: true }).arrived)).toEqual([4]);
   });
 
   it('are the same when an old site numbers them anew, since they were read', () => {
     const shown = [message(1, other, { read: 1 }), message(7, other, { read: 0, timecreated: 2000 })];
-    const [first, second] = mergeMessages(shown, [{ ...shown[1], id: 2, read: 1 }, shown[0]], me);
+    const { messages } = take(shown, [{ ...shown[1], id: 2, read: 1 }, shown[0]]);
+    const [first, second] = messages;
     expect([first.id, second.id, second.key]).toEqual([1, 2, '7']);
-    expect(mergeMessages(shown, [{ ...shown[1], id: 2, read: 1 }, shown[0]], me)).toHaveLength(2);
+    expect(messages).toHaveLength(2);
   });
 
   it.each([
@@ -159,6 +175,16 @@ describe('messages', () => {
       await AddonMessagesSync.instance.syncAll().catch(() => undefined);
     }
     expect(await textsWith(SAM)).toEqual(['ok', 'ok', 'See you &lt;there&gt;']);
+  });
+
+  it('arrive once when the answer gets lost, whatever the clock of the device says', async () => {
+    await start();
+    await say('student', SAM, 'ok');
+    vi.setSystemTime(Date.now() + 3_600_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await demo.control({ faults: [{ kind: 'lost', function: 'core_message_send_instant_messages' }] });
+    expect(await AddonMessagesSync.instance.save(write('ok', SAM))).toBe(true);
+    expect(await textsWith(SAM)).toEqual(['ok', 'ok']);
   });
 
   it('that the site refuses come back with its reason, and nothing waits', async () => {
@@ -287,7 +313,7 @@ describe('messages', () => {
     }
 
     await openPages(talk);
-    await expect.element(page.getByText('News 55')).toBeVisible();
+    await expect.element(page.getByText('News 55').first()).toBeVisible();
     const shown = () => [...document.querySelectorAll('.addon-message-text')].map(({ textContent }) => textContent);
     await eventually(() => {
       document.querySelector('.addon-message')?.scrollIntoView();

@@ -12,10 +12,14 @@ import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonNotificationsModule, NOTIFICATIONS_ROUTES } from './notifications.module';
-import { formatText } from './services/notification-text';
+import { AddonNotificationsHelper } from './services/notification-text';
 import { AddonNotifications, AddonNotificationsProvider } from './services/notifications';
 
 describe('the text of a notification', () => {
+  setUpClient();
+  const formatText = (texts: Parameters<typeof AddonNotificationsHelper.instance.formatText>[0]) =>
+    AddonNotificationsHelper.instance.formatText(texts);
+
   it.each([
     ['Ada <ada@school.example> & a<b', 'Ada &lt;ada@school.example&gt; &amp; a&lt;b'],
     ['one\r\ntwo\rthree\n----------\nfour---five', 'one<br>two<br>three<br><br>four---five'],
@@ -119,6 +123,26 @@ describe('notifications', () => {
     await online.click();
     await button('OK').click();
     await expect.element(online).toBeChecked();
+  });
+
+  it('come as the user has chosen meanwhile in a browser, and as the site has it when its answer gets lost', async () => {
+    await page.viewport(1024, 768);
+    await start();
+    await openPages('/home/notification-settings');
+    const online = toggle('Assignment notifications, Online');
+    await expect.element(online).toBeVisible();
+    const { components } = await AddonNotifications.instance.getNotificationPreferences();
+    const key = components[0].notifications[0].preferencekey;
+    await demo.elsewhere('student', 'core_user_update_user_preferences', {
+      'preferences[0][type]': `${key}_loggedin`,
+      'preferences[0][value]': 'email',
+    });
+    await demo.control({ faults: [{ kind: 'lost', function: 'core_user_update_user_preferences' }] });
+    await online.click();
+    await eventually(async () => expect(await chosen('loggedin')).toEqual(['email', 'airnotifier']));
+    await expect.element(online).toBeEnabled();
+    await expect.element(online).toBeChecked();
+    expect(document.querySelector('ion-alert')).toBe(null);
   });
 
   it('can be chosen after a failure, which stands in their place', async () => {

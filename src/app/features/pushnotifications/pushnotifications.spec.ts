@@ -2,7 +2,7 @@ import { ReplaySubject, Subject } from 'rxjs';
 import { DevicePush, DevicePushNotification } from '@/device/push';
 import { CoreInit, CoreSites } from '@/singletons/companions';
 import { restartClient, setUpClient } from '@testing/client';
-import { demoSite } from '@testing/demo-site';
+import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonPushNotifications, AddonPushNotificationsDelegate } from './index';
@@ -27,24 +27,23 @@ describe('push notifications', () => {
   setUpClient({ provide: DevicePush, useFactory: () => phone });
   beforeEach(() => void (phone = new Phone()));
 
+  interface SiteDevice {
+    id: number;
+    pushid: string;
+    enable: boolean;
+  }
+  const devicesOf = async (demo: DemoSite, username = 'student'): Promise<SiteDevice[]> => {
+    const answer = await demo.elsewhere(username, 'message_airnotifier_get_user_devices', { appid: 'x' });
+    return (answer as { devices: SiteDevice[] }).devices.filter(({ pushid }) => pushid !== 'old-phone');
+  };
+  const idsOf = async (...place: Parameters<typeof devicesOf>) =>
+    (await devicesOf(...place)).map(({ pushid }) => pushid);
+
   it('reach this device once for each account, also when its id changes, and no longer when the account is deleted', async () => {
     const push = AddonPushNotifications.instance;
     const demo = demoSite();
     const site = await signIn(demo);
-    const devices = async (username = 'student') => {
-      const { token } = await demo.signIn(username);
-      const body = new URLSearchParams({
-        wstoken: token,
-        wsfunction: 'message_airnotifier_get_user_devices',
-        appid: 'x',
-      });
-      const reply = await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, {
-        method: 'POST',
-        body,
-      });
-      const answer: { devices: { pushid: string }[] } = await reply.json();
-      return answer.devices.map(({ pushid }) => pushid).filter((id) => id !== 'old-phone');
-    };
+    const devices = (username?: string) => idsOf(demo, username);
 
     phone.ids.next('first');
     await eventually(async () => expect(await devices()).toEqual(['first']));
@@ -57,6 +56,30 @@ describe('push notifications', () => {
     await CoreSites.instance.deleteSite(site.getId());
     await eventually(async () => expect(await devices()).toEqual([]));
     expect(await devices('teacher')).toEqual(['second']);
+  });
+
+  it('end with the session where leaving means signing out', async () => {
+    const demo = demoSite();
+    await demo.control({ settings: { config: { tool_mobile_forcelogout: '1' } } });
+    const site = await signIn(demo);
+    site.setConfig(await site.getConfig());
+    expect(AddonPushNotifications.instance.getPushId()).toBe('');
+    phone.ids.next('phone');
+    await eventually(async () => expect(await idsOf(demo)).toEqual(['phone']));
+    await CoreSites.instance.logout();
+    await eventually(async () => expect(await idsOf(demo)).toEqual([]));
+  });
+
+  it('stay off when the device gets another id', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    expect(AddonPushNotifications.instance.getPushId()).toBe('');
+    phone.ids.next('first');
+    await eventually(async () => expect(await devicesOf(demo)).toMatchObject([{ pushid: 'first', enable: true }]));
+    const [{ id }] = await devicesOf(demo);
+    await demo.elsewhere('student', 'message_airnotifier_enable_device', { deviceid: `${id}`, enable: '0' });
+    phone.ids.next('second');
+    await eventually(async () => expect(await devicesOf(demo)).toMatchObject([{ pushid: 'second', enable: false }]));
   });
 
   it('come to those who listen; a tap opens what it is about, but only for an account of this device', async () => {

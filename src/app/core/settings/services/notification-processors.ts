@@ -35,14 +35,42 @@ export type CoreNotificationState = (typeof NOTIFICATION_STATES)[number];
 
 export const NOTIFICATION_STATES = ['loggedin', 'loggedoff'] as const;
 
+interface Preferences {
+  components: readonly CoreNotificationComponent[];
+}
+
+/** The same preferences, but a kind of notification goes through a processor in these states, or doesn't. */
+export function withProcessor<Data extends Preferences>(
+  preferences: Data,
+  { notification, processor }: { notification: CoreNotificationPreference; processor: CoreNotificationProcessor },
+  states: readonly CoreNotificationState[],
+  checked: boolean,
+): Data {
+  const changed = structuredClone(preferences);
+  const setting = findKind(changed, notification)?.processors.find(({ name }) => name === processor.name);
+  states.forEach((state) => setting && (setting[state].checked = checked));
+  return changed;
+}
+
 /** The preferences that say so to the site: it keeps one list of processors for each kind and state. */
 export function processorsInUse(
-  { preferencekey, processors }: CoreNotificationPreference,
+  preferences: Preferences,
+  notification: CoreNotificationPreference,
   states: readonly CoreNotificationState[],
 ): Record<string, string> {
+  const processors = findKind(preferences, notification)?.processors ?? [];
   const namesIn = (state: CoreNotificationState) =>
     processors.filter((processor) => processor[state].checked).map(({ name }) => name);
-  return Object.fromEntries(states.map((state) => [`${preferencekey}_${state}`, namesIn(state).join(',') || 'none']));
+  return Object.fromEntries(
+    states.map((state) => [`${notification.preferencekey}_${state}`, namesIn(state).join(',') || 'none']),
+  );
+}
+
+function findKind(
+  { components }: Preferences,
+  { preferencekey }: CoreNotificationPreference,
+): CoreNotificationPreference | undefined {
+  return components.flatMap(({ notifications }) => notifications).find((kind) => kind.preferencekey === preferencekey);
 }
 
 /** The kinds of notification that a processor can carry, each with its settings for that processor. */

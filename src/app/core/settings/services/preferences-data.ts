@@ -1,18 +1,25 @@
-import { DestroyRef, inject, signal } from '@angular/core';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { DestroyRef, computed, inject, signal } from '@angular/core';
+import { makeSure } from '@/services/sync/lost-answer';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 
 /** Milliseconds after the last change until the device reads again what the site has. */
 const REREAD_DELAY = 5000;
 
+/** What the user has chosen, made in any version of the preferences. It gives a new record. */
+type Change<Data> = (data: Data) => Data;
+
 /**
- * Preferences that a site keeps, on a screen that stores each change at once. What was chosen stands: no older answer
- * puts a switch back. A field of the screen: it needs the injection context.
+ * Preferences that a site keeps, on a screen that stores each change at once. What was chosen stands until the site has
+ * answered; then the screen shows what is there. A field of the screen: it needs the injection context.
  */
 export class CorePreferencesData<Data extends object> {
   /** Missing until it could be had. */
-  readonly data = signal<Data | undefined>(undefined);
+  readonly data = computed(() => {
+    const onSite = this.onSite();
+    return onSite && this.changes().reduce((data, change) => change(data), onSite);
+  });
   /** The first read has ended, well or not. */
   readonly isLoaded = signal(false);
   /** Why there is nothing to show. */
@@ -21,18 +28,22 @@ export class CorePreferencesData<Data extends object> {
   readonly updating = signal<ReadonlySet<string>>(new Set());
 
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  /** Rises when a change begins and when it ends. */
-  private changes = 0;
+  private readonly onSite = signal<Data | undefined>(undefined);
+  /** On their way. */
+  private readonly changes = signal<readonly Change<Data>[]>([]);
+  /** Rises with each change that has ended. */
+  private ended = 0;
   /** Who changes their mind quickly gets what they chose last: one change after the other. */
   private lastSave: Promise<unknown> = Promise.resolve();
+  /** The site couldn't tell whether it has a change. */
+  private isUnsure = false;
   private updateTimeout?: ReturnType<typeof setTimeout>;
   private isClosed = false;
 
   constructor(
     private readonly source: {
       read(options: CoreReadOptions): Promise<Data>;
-      invalidate(siteId: string): Promise<void>;
-      /** The screen shows what the site has after a change. */
+      /** The screen shows what else has changed on the site, a while after a change. */
       isShownAgain: boolean;
     },
   ) {
@@ -48,7 +59,7 @@ export class CorePreferencesData<Data extends object> {
   /** Shows what the site has. A failure leaves what is there, and is told over it. */
   async load(): Promise<void> {
     try {
-      this.data.set(await this.read());
+      this.onSite.set(await this.read());
       this.failure.set(undefined);
     } catch (error) {
       this.failure.set(this.data() ? undefined : error);
@@ -66,63 +77,61 @@ export class CorePreferencesData<Data extends object> {
   }
 
   async refresh(): Promise<void> {
-    await ignoreErrors(this.source.invalidate(this.siteId));
+    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
     await this.load();
   }
 
   /**
-   * Stores a change that is on the screen already.
+   * Shows a change, and stores it.
    *
-   * @param undo Takes it back when the site doesn't accept it.
+   * @param send Gets the preferences as the site has them by now, with the change: some requests replace a whole list.
+   * @param mark Names the switch, or several that can't be changed meanwhile.
    */
-  async save(work: (siteId: string) => Promise<unknown>, undo: () => unknown): Promise<void> {
-    this.changes++;
-    const saved = this.lastSave.then(() => work(this.siteId));
+  async save(change: Change<Data>, send: (data: Data, siteId: string) => Promise<unknown>, mark = ''): Promise<void> {
+    this.changes.update((changes) => [...changes, change]);
+    this.updating.update((marks) => new Set(marks).add(mark));
+    const saved = this.lastSave.then(() => this.store(change, send));
     this.lastSave = ignoreErrors(saved);
     try {
       await saved;
-      this.updateAfterDelay();
     } catch (error) {
-      undo();
       if (!this.isClosed) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorunexpected', true);
       }
     }
-    this.changes++;
+    this.ended++;
+    this.changes.update((changes) => changes.filter((one) => one !== change));
+    this.updating.update((marks) => new Set([...marks].filter((one) => one !== mark)));
+    this.updateAfterDelay();
   }
 
-  /**
-   * Stores what a switch was set to.
-   *
-   * @param mark Names the switch, or several that can't be changed meanwhile.
-   * @param show Writes the state into the record on the screen.
-   */
-  async saveSwitch(
-    mark: string,
-    checked: boolean,
-    show: (checked: boolean) => void,
-    work: (siteId: string) => Promise<unknown>,
-  ): Promise<void> {
-    const showAll = (value: boolean): void => {
-      show(value);
-      this.data.update((data) => data && { ...data });
-    };
-    showAll(checked);
-    this.updating.update((marks) => new Set(marks).add(mark));
-    await this.save(work, () => showAll(!checked));
-    this.updating.update((marks) => new Set([...marks].filter((one) => one !== mark)));
+  private async store(change: Change<Data>, send: (data: Data, siteId: string) => Promise<unknown>): Promise<void> {
+    const isMade = (data: Data): boolean => JSON.stringify(change(data)) === JSON.stringify(data);
+    const before = await this.readNow();
+    if (!isMade(before)) {
+      this.isUnsure = true;
+      await makeSure(send(change(before), this.siteId), async () => isMade(await this.readNow()));
+      this.isUnsure = false;
+      this.onSite.update((data) => data && change(data));
+    }
+  }
+
+  private async readNow(): Promise<Data> {
+    const data = await this.source.read({ siteId: this.siteId, readingStrategy: ReadingStrategy.OnlyNetwork });
+    this.isUnsure = false;
+    this.onSite.set(data);
+    return data;
   }
 
   /** An answer that was asked for before a change, or during one, may lack it: then the site is asked again. */
   private async read(): Promise<Data> {
     for (;;) {
       await this.lastSave;
-      const before = this.changes;
+      const before = this.ended;
       const data = await this.source.read({ siteId: this.siteId });
-      if (before === this.changes) {
+      if (before === this.ended && !this.changes().length) {
         return data;
       }
-      await ignoreErrors(this.source.invalidate(this.siteId));
     }
   }
 
@@ -140,10 +149,12 @@ export class CorePreferencesData<Data extends object> {
 
   /** Nobody has asked for it, so nobody hears of a failure. */
   private async update(): Promise<void> {
-    await ignoreErrors(this.source.invalidate(this.siteId));
     const data = await ignoreErrors(this.read());
-    if (data !== undefined && this.source.isShownAgain && !this.isClosed) {
-      this.data.set(data);
+    if (data !== undefined && (this.source.isShownAgain || this.isUnsure)) {
+      this.onSite.set(data);
+      this.isUnsure = false;
+    } else if (this.isUnsure && !this.isClosed) {
+      this.updateAfterDelay();
     }
   }
 }

@@ -2,6 +2,7 @@ import type { CoreUserLike } from '@/components/user-avatar/user-record';
 import { CoreUser } from '@/features/user';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { Translate } from '@/singletons/platform';
 import type { AddonModChatUser } from './chat-records';
 
 /** The people of a chat, also those who have left the room, the course or the school. */
@@ -12,6 +13,10 @@ export class AddonModChatPeopleBook {
 
   /** Who isn't found has the id as a name. */
   readonly get = (id: number): CoreUserLike => this.known.get(id) ?? { id, fullname: String(id) };
+
+  /** For the past, where an id says nothing: nobody can ask who that is. */
+  readonly getFormer = (id: number): CoreUserLike =>
+    this.known.get(id) ?? { id, fullname: Translate.instance.instant('addon.mod_chat.formerparticipant') };
 
   has(id: number): boolean {
     return this.known.has(id);

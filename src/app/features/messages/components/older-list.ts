@@ -12,20 +12,17 @@ import type { AddonMessagesSplitViewLoadData } from '../services/messages-record
 export abstract class AddonMessagesOlderList {
   abstract readonly list: CoreScreenData<unknown>;
 
-  /** Whose conversation is open. */
-  protected readonly discussionUserId = signal(0);
   protected readonly searchingFor = signal('');
-
-  constructor() {
-    inject(CoreSplitViewComponent).detailOpened.subscribe((address) =>
-      this.discussionUserId.set(Number(/;userId=(\d+)/.exec(address)?.[1] ?? 0)),
-    );
-  }
+  private readonly panes = inject(CoreSplitViewComponent);
 
   /** For the page around it, which is what is pulled. */
   async refreshData({ target }: RefresherCustomEvent): Promise<void> {
     await this.list.reload();
     void target.complete();
+  }
+
+  protected isOpen(userId: number): boolean {
+    return this.panes.isOpen('AddonMessagesDiscussionPage', { userId });
   }
 
   protected gotoDiscussion(userId: number, message?: number): void {

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { translatedError } from '@/classes/translated-error';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreSites, CoreSync } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
@@ -83,15 +84,16 @@ export class AddonMessagesOfflineProvider {
     return [...last.values()];
   }
 
-  /** The user takes a message back. */
+  /** The user takes a message back. Fails when it has gone already: others have read it, or will. */
   async deleteMessage(place: AddonMessagesPlace, key: string, siteId?: string): Promise<void> {
     const item = itemOf(place);
     // One that is being sent can't be held back.
     await CoreSync.instance.waitForSync(MESSAGES_OUTBOX.name, item, siteId);
     const entry = await MESSAGES_OUTBOX.get(item, key, siteId);
-    if (entry) {
-      await MESSAGES_OUTBOX.remove(entry, siteId);
+    if (!entry) {
+      throw translatedError('addon.messages.alreadysent');
     }
+    await MESSAGES_OUTBOX.remove(entry, siteId);
   }
 }
 

@@ -50,6 +50,9 @@ type ReadMessage = OldMessage & { read: 0 | 1 };
 
 const ROOT = 'AddonMessages:old:';
 
+/** With whom one has talked is told only by the messages themselves. */
+const MESSAGES_OF_LIST = 500;
+
 /** Messages on sites that have no conversations, only messages from one person to another. */
 @Injectable({ providedIn: 'root' })
 export class AddonMessagesOlderProvider {
@@ -88,7 +91,7 @@ export class AddonMessagesOlderProvider {
   async getDiscussions(options: CoreReadOptions = {}): Promise<AddonMessagesDiscussion[]> {
     const site = await CoreSites.instance.getSite(options.siteId);
     const me = site.getUserId();
-    const count = AddonMessagesProvider.LIMIT_MESSAGES;
+    const count = MESSAGES_OF_LIST;
     const [contacts, waiting, ...lists] = await Promise.all([
       ignoreErrors(this.getContacts(options)),
       AddonMessagesOffline.instance.getLastMessages(options.siteId),
@@ -133,13 +136,12 @@ export class AddonMessagesOlderProvider {
   /** Contacts, those who have written without being one, and whom the user has blocked. */
   async getContacts(options: CoreReadOptions = {}): Promise<AddonMessagesContactsByType> {
     const site = await CoreSites.instance.getSite(options.siteId);
-    const [contacts, blocked] = await Promise.all([
+    const [contacts, blocked = []] = await Promise.all([
       site.read<AddonMessagesContactsByType>('core_message_get_contacts', {}, preSets('contacts', options)),
       ignoreErrors(this.getBlocked(options)),
     ]);
     // Sites name those who are blocked among the others as well.
-    const others = (people: AddonMessagesContact[]) =>
-      people.filter(({ id }) => !blocked?.some((one) => one.id === id));
+    const others = (people: AddonMessagesContact[]) => people.filter(({ id }) => !blocked.some((one) => one.id === id));
     const { online = [], offline = [], strangers = [] } = contacts;
     return { online: others(online), offline: others(offline), strangers: others(strangers), blocked };
   }
@@ -182,10 +184,6 @@ export class AddonMessagesOlderProvider {
       { useridto: site.getUserId() },
       { getFromCache: false, emergencyCache: false, typeExpected: 'number' },
     );
-  }
-
-  async invalidate(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKeyStartingWith(ROOT);
   }
 
   private async getBlocked(options: CoreReadOptions): Promise<AddonMessagesContact[]> {

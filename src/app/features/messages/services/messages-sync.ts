@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
@@ -11,7 +10,7 @@ import { AddonMessages, AddonMessagesProvider } from './messages';
 import { AddonMessagesOlder } from './messages-older';
 import { AddonMessagesPlace, AddonMessagesUnsentMessage, MESSAGES_OUTBOX } from './messages-offline';
 import type { AddonMessagesMessage, AddonMessagesNewMessageData } from './messages-records';
-import { CLOCK_TOLERANCE, wordsOf } from './shown-messages';
+import { isNewer, markOf, wordsOf } from './shown-messages';
 
 /** What `SENT_EVENT` carries: the site has a message that was written here. */
 export interface AddonMessagesSentData extends AddonMessagesPlace {
@@ -21,7 +20,10 @@ export interface AddonMessagesSentData extends AddonMessagesPlace {
   message: AddonMessagesMessage;
 }
 
-/** Setting of a site: the last message that it took from this device, by conversation. */
+/** Milliseconds without a word after which a conversation may have gone on elsewhere. */
+const PAUSE = 10_000;
+
+/** Setting of a site: the mark of the last message that it took from this device, by conversation. */
 const LAST_SENT = 'AddonMessagesLastSent:';
 
 /** Sends messages, each once and in their order. */
@@ -48,16 +50,21 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     await this.tell(entry, sent.message, sent.conversationId, siteId);
   }
 
-  /** By what the device knows: nobody waits for a question before each message. */
+  /**
+   * The mark of the newest message before this one. Nobody waits for that question before each message: while one talks,
+   * the device knows it. What was written long ago is sent by itself.
+   */
   protected override async findSame(
-    { data }: CoreOutboxEntry<AddonMessagesUnsentMessage>,
+    { data, time }: CoreOutboxEntry<AddonMessagesUnsentMessage>,
     { siteId = '' }: CoreReadOptions,
   ): Promise<readonly number[]> {
-    const known = await ignoreErrors(this.readNewest(data, { siteId, readingStrategy: ReadingStrategy.OnlyCache }));
-    return known?.messages.filter(({ text }) => wordsOf(text) === wordsOf(data.text)).map(({ id }) => id) ?? [];
+    const isTalking = Math.abs(Date.now() - time) < PAUSE && (await this.hasConversations(siteId));
+    const readingStrategy = isTalking ? ReadingStrategy.PreferCache : ReadingStrategy.OnlyNetwork;
+    const { messages } = await this.readNewest(data, { siteId, readingStrategy });
+    return messages.length ? [Math.max(...messages.map(markOf))] : [];
   }
 
-  /** Looks for the same words by the user at the end of the conversation, later than what is known to have been sent. */
+  /** Looks for the same words by the user at the end of the conversation, later than all that was there before. */
   protected override async hasArrived(
     entry: CoreOutboxEntry<AddonMessagesUnsentMessage>,
     siteId: string,
@@ -65,14 +72,13 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     const site = await CoreSites.instance.getSite(siteId);
     const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
     const { messages, conversationId } = await this.readNewest(entry.data, options);
-    const lastSent = await site.getLocalSiteConfig<number>(LAST_SENT + entry.item, 0);
+    const before = [...entry.known, await site.getLocalSiteConfig<number>(LAST_SENT + entry.item, 0)];
+    // Of several, the one that was sent first.
     const found = messages.findLast(
-      ({ id, useridfrom, timecreated, text }) =>
-        useridfrom === site.getUserId() &&
-        id > lastSent &&
-        !entry.known.includes(id) &&
-        timecreated > entry.time - CLOCK_TOLERANCE &&
-        wordsOf(text) === wordsOf(entry.data.text),
+      (message) =>
+        message.useridfrom === site.getUserId() &&
+        isNewer(message, before) &&
+        wordsOf(message.text) === wordsOf(entry.data.text),
     );
     if (found) {
       await this.tell(entry, found, conversationId, siteId);
@@ -94,8 +100,7 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     { conversationId, userId = 0 }: AddonMessagesUnsentMessage,
     options: CoreReadOptions,
   ): Promise<{ messages: AddonMessagesMessage[]; conversationId?: number }> {
-    const site = await CoreSites.instance.getSite(options.siteId);
-    if (!site.wsAvailable('core_message_get_conversations')) {
+    if (!(await this.hasConversations(options.siteId))) {
       return AddonMessagesOlder.instance.getDiscussion(userId, 0, options);
     }
     const id = conversationId ?? (await AddonMessages.instance.getConversationWith(userId, options))?.id;
@@ -106,6 +111,10 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     return { messages, conversationId: id };
   }
 
+  private async hasConversations(siteId?: string): Promise<boolean> {
+    return (await CoreSites.instance.getSite(siteId)).wsAvailable('core_message_get_conversations');
+  }
+
   private async tell(
     { item, key = '', data }: CoreOutboxEntry<AddonMessagesUnsentMessage>,
     message: AddonMessagesMessage,
@@ -113,7 +122,7 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     siteId: string,
   ): Promise<void> {
     // Before the entry goes: who says the same twice has said it twice.
-    await (await CoreSites.instance.getSite(siteId)).setLocalSiteConfig(LAST_SENT + item, message.id);
+    await (await CoreSites.instance.getSite(siteId)).setLocalSiteConfig(LAST_SENT + item, markOf(message));
     const sent: AddonMessagesSentData = { key, message, conversationId, userId: data.userId };
     CoreEvents.trigger(AddonMessagesSyncProvider.SENT_EVENT, sent, siteId);
     const news: AddonMessagesNewMessageData = { message, conversationId, userId: data.userId };

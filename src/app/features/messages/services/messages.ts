@@ -1,15 +1,11 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
 import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
-import {
-  CoreNotificationComponent,
-  CoreNotificationPreference,
-  CoreNotificationState,
-  processorsInUse,
-} from '@/core/settings/services/notification-processors';
+import type { CoreNotificationComponent } from '@/core/settings/services/notification-processors';
 import { CoreUser } from '@/features/user';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import type { CoreListPage } from '@/services/sites/screen-list';
+import { makeSure } from '@/services/sync/lost-answer';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreStatusAnswer, checkStatus, errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
@@ -43,6 +39,7 @@ import {
   readFoundUser,
   readMessage,
 } from './messages-ws';
+import { hasRequestBy } from './standing';
 
 const ROOT = 'AddonMessages:';
 
@@ -114,6 +111,10 @@ export class AddonMessagesProvider {
   /** Whether the current site has conversations, also of several people. */
   isGroupMessagingEnabled(): boolean {
     return CoreSites.instance.wsAvailableInCurrentSite('core_message_get_conversations');
+  }
+
+  canWriteToOneself(): boolean {
+    return CoreSites.instance.wsAvailableInCurrentSite('core_message_get_self_conversation');
   }
 
   // Conversations
@@ -408,10 +409,6 @@ export class AddonMessagesProvider {
     return count;
   }
 
-  async invalidateContactRequestsCountCache(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(`${ROOT}requestscount`);
-  }
-
   async blockContact(userId: number, siteId?: string): Promise<void> {
     await this.setBlocked(userId, true, siteId);
   }
@@ -428,40 +425,76 @@ export class AddonMessagesProvider {
         ? ['core_message_block_user', { userid: me, blockeduserid: userId }]
         : ['core_message_unblock_user', { userid: me, unblockeduserid: userId }]
       : [`core_message_${blocked ? 'block' : 'unblock'}_contacts`, { userids: [userId] }];
-    await site.write(method, data, { responseExpected: false });
-    this.tellMemberChanged({ userId, ...(blocked ? { userBlocked: true } : { userUnblocked: true }) }, site);
+    const change = { userId, ...(blocked ? { userBlocked: true } : { userUnblocked: true }) };
+    await this.changeMember(
+      site.write(method, data, { responseExpected: false }),
+      change,
+      site,
+      ({ isblocked }) => !!isblocked === blocked,
+    );
   }
 
   async createContactRequest(userId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    const { warnings } = await site.write<{ warnings?: CoreWSErrorSource[] }>('core_message_create_contact_request', {
+    const asking = site.write<{ warnings?: CoreWSErrorSource[] }>('core_message_create_contact_request', {
       userid: site.getUserId(),
       requesteduserid: userId,
     });
-    if (warnings?.length) {
-      throw new CoreWSError(warnings[0]);
-    }
-    this.tellMemberChanged({ userId, contactRequest: true }, site);
+    await this.changeMember(
+      asking.then(({ warnings }) => {
+        if (warnings?.length) {
+          throw new CoreWSError(warnings[0]);
+        }
+      }),
+      { userId, contactRequest: true },
+      site,
+      (member) => !!member.iscontact || hasRequestBy(member, site.getUserId()),
+    );
   }
 
   async confirmContactRequest(userId: number, siteId?: string): Promise<void> {
-    await this.answerContactRequest('core_message_confirm_contact_request', userId, siteId);
+    await this.answerContactRequest('confirm', userId, siteId);
   }
 
   async declineContactRequest(userId: number, siteId?: string): Promise<void> {
-    await this.answerContactRequest('core_message_decline_contact_request', userId, siteId);
+    await this.answerContactRequest('decline', userId, siteId);
   }
 
-  private async answerContactRequest(method: string, userId: number, siteId?: string): Promise<void> {
+  private async answerContactRequest(answer: 'confirm' | 'decline', userId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write(method, { userid: userId, requesteduserid: site.getUserId() }, { responseExpected: false });
-    await ignoreErrors(this.invalidateContactRequestsCountCache(site.getId()));
-    void ignoreErrors(this.getContactRequestsCount(site.getId()));
-    this.tellMemberChanged({ userId, contactRequest: true }, site);
+    const data = { userid: userId, requesteduserid: site.getUserId() };
+    try {
+      await this.changeMember(
+        site.write(`core_message_${answer}_contact_request`, data, { responseExpected: false }),
+        { userId, contactRequest: true },
+        site,
+        (member) => (answer === 'confirm' ? !!member.iscontact : !hasRequestBy(member, userId)),
+      );
+    } finally {
+      void ignoreErrors(this.getContactRequestsCount(site.getId()));
+    }
   }
 
-  private tellMemberChanged(data: AddonMessagesMemberInfoChangedData, site: CoreSite): void {
-    CoreEvents.trigger(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, data, site.getId());
+  /** All who show the person read again, also after a failure: the site may have gone on. */
+  private async changeMember(
+    work: Promise<unknown>,
+    change: AddonMessagesMemberInfoChangedData,
+    site: CoreSite,
+    isMade: (member: AddonMessagesMember) => boolean,
+  ): Promise<void> {
+    const options = { siteId: site.getId(), readingStrategy: ReadingStrategy.OnlyNetwork };
+    let told = change;
+    try {
+      await makeSure(work, async () => {
+        const member = await this.getMemberInfo(change.userId, options);
+        return !!member && isMade(member);
+      });
+    } catch (error) {
+      told = { userId: change.userId };
+      throw error;
+    } finally {
+      CoreEvents.trigger(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, told, site.getId());
+    }
   }
 
   // Search
@@ -519,21 +552,8 @@ export class AddonMessagesProvider {
     return { ...preferences, blocknoncontacts };
   }
 
-  async invalidateMessagePreferences(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(`${ROOT}preferences`);
-  }
-
   async saveContactablePrivacy(value: number, siteId?: string): Promise<void> {
     await CoreUser.instance.setUserPreferences({ message_blocknoncontacts: value }, siteId);
-  }
-
-  /** Through which processors a kind of notification reaches the user, in these states. */
-  async saveProcessors(
-    notification: CoreNotificationPreference,
-    states: readonly CoreNotificationState[],
-    siteId?: string,
-  ): Promise<void> {
-    await CoreUser.instance.setUserPreferences(processorsInUse(notification, states), siteId);
   }
 }
 

@@ -11,12 +11,18 @@ export interface AddonMessagesShownMessage extends AddonMessagesMessage {
   after?: number;
   /** Why the site refused it. */
   refusal?: string;
-  /** It waits for an answer, perhaps only for that. These with the same words are others. */
+  /** It waits for an answer, perhaps only for that. What has arrived is newer than these marks. */
   known?: readonly number[];
 }
 
-/** Milliseconds by which the clocks of device and site may differ. */
-export const CLOCK_TOLERANCE = 600_000;
+/** What the site tells of the end of a conversation, or of an earlier part of it. */
+export interface AddonMessagesPart {
+  messages: readonly AddonMessagesMessage[];
+  /** What was shown when the site was asked. */
+  asked: readonly AddonMessagesShownMessage[];
+  /** Nothing is newer on the site. */
+  isEnd?: boolean;
+}
 
 /** How a message stands among its neighbours. */
 export interface AddonMessagesRow {
@@ -39,36 +45,45 @@ export function newestOf(messages: readonly AddonMessagesShownMessage[]): number
 }
 
 /**
- * Puts messages of the site into those that are shown, the oldest first. What lies between two of them and isn't there
- * any more has been deleted. What has not been sent stays at the end.
+ * Puts a part of the conversation into what is shown, the oldest first. It has all that existed between its ends when it
+ * was asked for: what was shown then and isn't in it has been deleted. What has not been sent stays at the end.
+ *
+ * @returns Also what others have written since.
  */
-export function mergeMessages(
+export function takePart(
   shown: readonly AddonMessagesShownMessage[],
-  fromSite: readonly AddonMessagesMessage[],
+  { messages: part, asked, isEnd }: AddonMessagesPart,
   me: number,
-): AddonMessagesShownMessage[] {
-  if (!fromSite.length) {
-    return [...shown];
+): { messages: AddonMessagesShownMessage[]; arrived: AddonMessagesShownMessage[] } {
+  if (!part.length) {
+    return { messages: [...shown], arrived: [] };
   }
-  const arrived = new Map(fromSite.map((message) => [message.id, message]));
-  const times = fromSite.map(({ timecreated }) => timecreated);
-  const [first, last] = [Math.min(...times), Math.max(...times)];
+  const arrived = new Map(part.map((message) => [message.id, message]));
+  const times = part.map(({ timecreated }) => timecreated);
+  const first = Math.min(...times);
+  const last = isEnd ? Infinity : Math.max(...times);
+  const known = new Set(asked.map(({ key }) => key));
   const kept: AddonMessagesShownMessage[] = [];
   for (const message of shown) {
     const newer = isOnSite(message)
       ? (arrived.get(message.id) ?? findRenumbered(message, arrived))
       : findSent(message, arrived, shown, me);
+    const mayBeElsewhere =
+      !isOnSite(message) || !known.has(message.key) || message.timecreated <= first || message.timecreated >= last;
     if (newer) {
       arrived.delete(newer.id);
       kept.push(isSame(message, newer) ? message : { ...newer, key: message.key });
-    } else if (!isOnSite(message) || message.timecreated <= first || message.timecreated >= last) {
+    } else if (mayBeElsewhere) {
       kept.push(message);
     }
   }
-  for (const message of arrived.values()) {
-    kept.push({ ...message, key: String(message.id) });
-  }
-  return inOrder(kept);
+  const added = [...arrived.values()].map((message) => ({ ...message, key: String(message.id) }));
+  // Older ones come when the reader looks for them, or in place of deleted ones.
+  const oldest = shown.find(isOnSite)?.timecreated ?? 0;
+  return {
+    messages: inOrder([...kept, ...added]),
+    arrived: inOrder(added.filter(({ useridfrom, timecreated }) => useridfrom !== me && timecreated >= oldest)),
+  };
 }
 
 /** The site has taken a message that was written here. */
@@ -91,14 +106,13 @@ export function withPending(
   // What is on its way, or has just arrived, may still be kept on the device.
   kept.forEach(({ key }) => waiting.delete(key));
   const arrived = new Set<number>();
-  for (const { key, known, text, useridfrom, timecreated } of waiting.values()) {
+  for (const { key, known, text, useridfrom } of waiting.values()) {
     const same = kept.find(
       (message) =>
         !!known &&
         isOnSite(message) &&
         message.useridfrom === useridfrom &&
-        message.timecreated > timecreated - CLOCK_TOLERANCE &&
-        !known.includes(message.id) &&
+        isNewer(message, known) &&
         !arrived.has(message.id) &&
         wordsOf(message.text) === wordsOf(text),
     );
@@ -108,6 +122,19 @@ export function withPending(
     }
   }
   return inOrder([...kept, ...waiting.values()]);
+}
+
+/**
+ * Rises with each message of a conversation, whatever the clock of the device says. Old sites number a message anew when
+ * it is read: there only its time tells.
+ */
+export function markOf({ id, timecreated, read }: AddonMessagesMessage): number {
+  return read === undefined ? id : timecreated;
+}
+
+/** Whether a message has come after those with these marks. */
+export function isNewer(message: AddonMessagesMessage, marks: readonly number[]): boolean {
+  return markOf(message) > Math.max(0, ...marks);
 }
 
 /** Asked again, the site may know a message before the answer to it is here. It must not stand there twice. */

@@ -26,7 +26,11 @@ export class AddonMessagesUnreadProvider {
         this.badge.show(this.unread + count);
       }
     });
-    CoreEvents.on(READ_CHANGED_EVENT, () => void this.badge.look());
+    CoreEvents.on(READ_CHANGED_EVENT, () => {
+      // A list may have heard more from the site since then.
+      this.told = '';
+      void this.badge.look();
+    });
     CoreEvents.on<AddonMessagesNewMessageData>(NEW_MESSAGE_EVENT, ({ message }) => {
       if (message.useridfrom !== CoreSites.instance.getCurrentSiteUserId()) {
         void this.badge.look();

@@ -1,19 +1,18 @@
 import { Injectable } from '@angular/core';
 import type { CoreSiteRequestPreSets } from '@/classes/site';
-import {
+import type {
   CoreNotificationComponent,
-  CoreNotificationPreference,
   CoreNotificationProcessor,
-  CoreNotificationState,
-  processorsInUse,
 } from '@/core/settings/services/notification-processors';
 import { CoreUser } from '@/features/user';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import type { CoreListPage } from '@/services/sites/screen-list';
+import { makeSure } from '@/services/sync/lost-answer';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
-import { formatText } from './notification-text';
+import { AddonNotificationsHelper } from './notification-text';
 
 /** What the site tells a person. */
 export interface AddonNotificationsNotification {
@@ -70,8 +69,11 @@ export class AddonNotificationsProvider {
   static readonly LIST_LIMIT = 20;
   /** The user has read something: the numbers elsewhere fall. */
   static readonly READ_CHANGED_EVENT = 'addon_notifications_read_changed';
-  /** There are more unread ones than before: lists read again. */
-  static readonly UNREAD_CHANGED_EVENT = 'addon_notifications_unread_changed';
+  /** The site was asked for their number: there may be others than before. */
+  static readonly COUNTED_EVENT = 'addon_notifications_counted';
+
+  /** Those that were read here, until their site knows it. */
+  private readonly read = new Map<string, { id: number; siteId: string }>();
 
   /** From a place in the list on, the newest first. */
   async getNotifications(
@@ -106,28 +108,49 @@ export class AddonNotificationsProvider {
     };
   }
 
-  async getUnreadNotificationsCount(siteId?: string): Promise<number> {
+  async getUnreadNotificationsCount(siteId?: string, options: CoreReadOptions = {}): Promise<number> {
     const site = await CoreSites.instance.getSite(siteId);
     return site.read<number>(
       'message_popup_get_unread_popup_notification_count',
       { useridto: site.getUserId() },
-      { ...fresh('unread', {}), typeExpected: 'number' },
+      { ...fresh('unread', options), typeExpected: 'number' },
     );
   }
 
+  /** What the site can't hear of now, it hears of with `sendRead`. */
   async markNotificationRead(id: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    const data = { notificationid: id, timeread: Math.floor(Date.now() / 1000) };
-    await site.write('core_message_mark_notification_read', data, { responseExpected: false, changesNothing: true });
+    this.read.set(`${site.getId()} ${id}`, { id, siteId: site.getId() });
+    await this.sendRead(site.getId());
     CoreEvents.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, site.getId());
+  }
+
+  /** Tells the site of notifications that were read here while it couldn't be reached. */
+  async sendRead(siteId: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    for (const [key, { id }] of [...this.read].filter(([, one]) => one.siteId === siteId)) {
+      const data = { notificationid: id, timeread: Math.floor(Date.now() / 1000) };
+      const marking = site.write('core_message_mark_notification_read', data, {
+        responseExpected: false,
+        changesNothing: true,
+      });
+      // One that is gone needs no mark.
+      await marking.catch((error: unknown) => {
+        if (!isWebServiceError(error)) {
+          throw error;
+        }
+      });
+      this.read.delete(key);
+    }
   }
 
   async markAllNotificationsAsRead(siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
-    await site.write(
-      'core_message_mark_all_notifications_as_read',
-      { useridto: site.getUserId() },
-      { typeExpected: 'boolean', changesNothing: true },
+    const options = { typeExpected: 'boolean', changesNothing: true } as const;
+    await makeSure(
+      site.write('core_message_mark_all_notifications_as_read', { useridto: site.getUserId() }, options),
+      async () =>
+        !(await this.getUnreadNotificationsCount(site.getId(), { readingStrategy: ReadingStrategy.OnlyNetwork })),
     );
     CoreEvents.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, site.getId());
   }
@@ -149,23 +172,10 @@ export class AddonNotificationsProvider {
     return preferences;
   }
 
-  async invalidateNotificationPreferences(siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(`${ROOT}preferences`);
-  }
-
   async enableAll(enable: boolean, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const data = { userid: site.getUserId(), emailstop: enable ? 0 : 1 };
     await site.write('core_user_update_user_preferences', data, { responseExpected: false });
-  }
-
-  /** Through which processors a kind of notification reaches the user in a state. */
-  async saveProcessors(
-    notification: CoreNotificationPreference,
-    state: CoreNotificationState,
-    siteId?: string,
-  ): Promise<void> {
-    await CoreUser.instance.setUserPreferences(processorsInUse(notification, [state]), siteId);
   }
 }
 
@@ -178,7 +188,7 @@ function readNotification(notification: WSNotification): AddonNotificationsNotif
   const text = mobiletext ?? (read.component === 'mod_forum' ? smallmessage : fullmessage);
   return {
     ...read,
-    ...formatText({ ...read, mobiletext: text, fullmessagehtml }),
+    ...AddonNotificationsHelper.instance.formatText({ ...read, mobiletext: text, fullmessagehtml }),
     courseid: read.courseid ?? (Number(more?.['courseid']) || undefined),
     customdata: more,
   };

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoreMainMenuHandlerData } from '@/core/mainmenu/services/mainmenu-delegate';
 import { AddonPushNotificationsDelegate, AddonUnreadBadge } from '@/features/pushnotifications';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreEvents } from '@/singletons/events';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonNotifications, AddonNotificationsProvider } from './notifications';
@@ -11,23 +12,20 @@ export class AddonNotificationsUnreadProvider {
   private readonly badge = new AddonUnreadBadge('notifications', inject(AddonPushNotificationsDelegate), (siteId) =>
     this.count(siteId),
   );
-  private last = 0;
 
   constructor() {
     CoreEvents.on(AddonNotificationsProvider.READ_CHANGED_EVENT, () => void this.badge.look());
   }
 
   follow(entry: CoreMainMenuHandlerData): void {
-    this.last = 0;
     this.badge.follow(entry);
   }
 
+  /** The number alone doesn't tell: while one came, another may have been read elsewhere. */
   private async count(siteId: string): Promise<number> {
+    await ignoreErrors(AddonNotifications.instance.sendRead(siteId));
     const count = await AddonNotifications.instance.getUnreadNotificationsCount(siteId);
-    if (count > this.last) {
-      CoreEvents.trigger(AddonNotificationsProvider.UNREAD_CHANGED_EVENT, {}, siteId);
-    }
-    this.last = count;
+    CoreEvents.trigger(AddonNotificationsProvider.COUNTED_EVENT, {}, siteId);
     return count;
   }
 }

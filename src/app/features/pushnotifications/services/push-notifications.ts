@@ -1,13 +1,16 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { CoreError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
+import { ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { KeyedLock, allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreConfig, CoreInit, CoreSites, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { CoreLogger } from '@/singletons/logger';
 import { Device, Push } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
+import { whileVisible } from '@/singletons/while-visible';
 import { readNotification } from './notification';
 import { AddonPushNotificationsDelegate } from './push-delegate';
 
@@ -15,6 +18,9 @@ import { AddonPushNotificationsDelegate } from './push-delegate';
 const COUNTERS = 'AddonPushNotificationsCounters';
 /** Setting of a site: what it knows of this device, as JSON. */
 const REGISTRATION = 'AddonPushNotificationsRegistration';
+
+/** Milliseconds until a site that didn't answer is asked again to forget the device. */
+const RETRY_INTERVAL = 60_000;
 
 /** By site, then by what counts: messages, notifications. */
 type Counters = Readonly<Record<string, Readonly<Record<string, number>>>>;
@@ -27,6 +33,12 @@ interface Registration {
   version: string;
   pushid: string;
   uuid: string;
+}
+
+interface SiteDevice {
+  id: number;
+  pushid: string;
+  enable: boolean;
 }
 
 /**
@@ -56,8 +68,9 @@ export class AddonPushNotificationsProvider {
       this.register();
       void this.registerDeviceOnSite(siteId);
     });
+    CoreEvents.on<{ siteId?: string }>(CoreEvents.LOGOUT, ({ siteId }) => void ignoreErrors(this.sessionLeft(siteId)));
     CoreEvents.on<CoreSite>(CoreEvents.SITE_DELETED, (site) => {
-      void this.unregisterDeviceOnSite(site);
+      this.unregisterDeviceOnSite(site);
       void this.countersRead.then(() => this.setSiteCounters(site.getId()));
     });
     if (CoreSites.instance.isLoggedIn()) {
@@ -145,23 +158,56 @@ export class AddonPushNotificationsProvider {
     if (site.isLoggedOut() || known === registration || !site.wsAvailable('core_user_add_user_device')) {
       return;
     }
-    if (known) {
+    const device = this.describeDevice();
+    const before = known ? (JSON.parse(known) as Registration) : undefined;
+    const isOff = !!before && (await findDevice(site, before))?.enable === false;
+    if (before) {
       // Else the user would see this device twice, and one of them dead.
-      const { uuid, appid } = JSON.parse(known) as Registration;
+      const { uuid, appid } = before;
       await site.write('core_user_remove_user_device', { uuid, appid }, { changesNothing: true });
     }
-    await site.write('core_user_add_user_device', this.describeDevice(), { changesNothing: true });
+    await site.write('core_user_add_user_device', device, { changesNothing: true });
+    const added = isOff ? await findDevice(site, device) : undefined;
+    if (added) {
+      // Sites switch on what is new to them. The user had switched this device off.
+      const off = { deviceid: added.id, enable: 0 };
+      await site.write('message_airnotifier_enable_device', off, { changesNothing: true });
+    }
     await site.setLocalSiteConfig(REGISTRATION, registration);
   }
 
-  /** The account is gone from the device, its database too; the record still has the token. */
-  private async unregisterDeviceOnSite({ siteUrl, token }: CoreSite): Promise<void> {
+  /** Where leaving an account means signing out, the next user of the device must not get its notifications. */
+  private async sessionLeft(siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
+    if (site.isLoggedOut()) {
+      this.unregisterDeviceOnSite(site);
+      await site.deleteSiteConfig(REGISTRATION);
+    }
+  }
+
+  /**
+   * The device no longer keeps the token: only the record that is still at hand has it. Without a network it is tried
+   * again for as long as the app runs.
+   */
+  private unregisterDeviceOnSite({ id: siteId, siteUrl, token }: CoreSite): void {
     if (!this.pushId || !token) {
       return;
     }
     const { uuid, appid } = this.describeDevice();
-    const call = CoreWS.instance.call('core_user_remove_user_device', { uuid, appid }, { siteUrl, wsToken: token });
-    await ignoreErrors(call);
+    const remove = async (): Promise<void> => {
+      const site = await ignoreErrors(CoreSites.instance.getSite(siteId));
+      if (!site || site.isLoggedOut()) {
+        await CoreWS.instance.call('core_user_remove_user_device', { uuid, appid }, { siteUrl, wsToken: token });
+      }
+    };
+    const end = whileVisible(RETRY_INTERVAL, () => tryOnce());
+    const tryOnce = async (): Promise<void> => {
+      const error: unknown = await remove().catch((reason: unknown) => reason);
+      if (!error || errorCodeOf(error)) {
+        end();
+      }
+    };
+    void tryOnce();
   }
 
   private describeDevice(): Registration {
@@ -172,3 +218,17 @@ export class AddonPushNotificationsProvider {
 }
 
 export class AddonPushNotifications extends makeSingleton(AddonPushNotificationsProvider) {}
+
+/** What the site knows of a device, where it tells. */
+async function findDevice(site: CoreSite, { appid, pushid }: Registration): Promise<SiteDevice | undefined> {
+  if (!site.wsAvailable('message_airnotifier_get_user_devices')) {
+    return undefined;
+  }
+  const { devices } = await site.read<{ devices: SiteDevice[] }>(
+    'message_airnotifier_get_user_devices',
+    { appid },
+    getReadingStrategyPreSets(ReadingStrategy.OnlyNetwork),
+  );
+  const device = devices.find((one) => one.pushid === pushid);
+  return device && { ...device, enable: !!device.enable };
+}

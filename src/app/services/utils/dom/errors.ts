@@ -9,6 +9,7 @@ import { decodeHTML, escapeHTML } from '@/singletons/escape';
 import { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
 import { Translate } from '@/singletons/platform';
+import { errorCodeOf } from '../utils/ws-errors';
 import { CoreDialogs } from './dialogs';
 
 const NETWORK_ERRORS = ['core.networkerrormsg', 'core.fileuploader.errormustbeonlinetoupload'];
@@ -99,7 +100,8 @@ export class CoreErrorDisplay {
     needsTranslate?: boolean,
     autocloseTime?: number,
   ): Promise<HTMLIonAlertElement | null> {
-    if (error instanceof CoreCanceledError) {
+    // The sign-in that opens when the session has ended says so itself.
+    if (error instanceof CoreCanceledError || errorCodeOf(error) === 'invalidtoken') {
       return null;
     }
     const tells = error instanceof CoreSilentError || (isForReading(error) && hasMessage(error));

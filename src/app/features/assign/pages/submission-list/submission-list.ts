@@ -111,7 +111,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     effect(() => {
       const [first] = this.submissions();
       if (first && this.loaded() && this.hasEntered() && this.panes().isOn()) {
-        untracked(() => this.panes().openPage() ?? this.loadSubmission(first));
+        untracked(() => void this.panes().openFirst(this.reviewPage, this.placeOf(first)));
       }
     });
   }
@@ -124,15 +124,14 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     this.hasEntered.set(true);
   }
 
-  protected loadSubmission({ submitid: submitId, blindid: blindId }: AddonModAssignSubmissionRow): void {
-    if (!this.panes().isOn() || !this.panes().isOpen(this.reviewPage, { submitId })) {
-      void this.panes().push(this.reviewPage, {
-        courseId: this.courseId(),
-        moduleId: this.moduleId(),
-        submitId,
-        blindId,
-      });
+  protected loadSubmission(submission: AddonModAssignSubmissionRow): void {
+    if (!this.panes().isOn() || !this.panes().isOpen(this.reviewPage, { submitId: submission.submitid })) {
+      void this.panes().push(this.reviewPage, this.placeOf(submission));
     }
+  }
+
+  private placeOf({ submitid: submitId, blindid: blindId }: AddonModAssignSubmissionRow) {
+    return { courseId: this.courseId(), moduleId: this.moduleId(), submitId, blindId };
   }
 
   protected async refreshList({ target }: RefresherCustomEvent): Promise<void> {

@@ -99,8 +99,7 @@ export class AddonModChatChatPage implements OnInit {
   }
 
   ngOnInit(): void {
-    void this.typed.restore();
-    void this.enter();
+    void this.open();
     void this.readTitle();
   }
 
@@ -113,6 +112,13 @@ export class AddonModChatChatPage implements OnInit {
     this.isActive = false;
     CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'chat' });
     this.stopPolling();
+  }
+
+  private async open(): Promise<void> {
+    await this.typed.restore();
+    // The app may have been closed before the answer came.
+    this.returned = this.newMessage();
+    await this.enter();
   }
 
   /** The first load, and another try after it failed. */
@@ -146,6 +152,8 @@ export class AddonModChatChatPage implements OnInit {
     this.sending.set(text);
     this.place()?.scrollToEnd();
     const before = new Set(this.messages().map(({ id }) => id));
+    // The session may end now, or the app.
+    const release = text && this.typed.hold(text);
     try {
       await this.inRoom(() => AddonModChat.instance.sendMessage(this.sessionId, text, beep));
       await ignoreErrors(this.fetchMessages());
@@ -153,11 +161,16 @@ export class AddonModChatChatPage implements OnInit {
       // Only the answer may have got lost.
       const mayHaveArrived = !isWebServiceError(error) && (await promiseWorks(this.fetchMessages()));
       if (!mayHaveArrived || !this.findOwn(beep ? `beep ${beep}` : text, before)) {
-        this.newMessage.update((written) => [text, written].filter(Boolean).join(' '));
-        this.returned = isWebServiceError(error) ? '' : text;
+        if (text) {
+          this.typed.giveBack(text);
+          this.returned = isWebServiceError(error) ? '' : this.newMessage();
+        }
         void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
       }
     } finally {
+      if (release) {
+        release();
+      }
       this.sending.set(undefined);
     }
   }

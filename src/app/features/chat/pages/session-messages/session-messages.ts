@@ -79,6 +79,6 @@ export class AddonModChatSessionMessagesPage implements OnInit {
     const place = { cmId: this.cmId(), ...options };
     const messages = await AddonModChat.instance.getSessionMessages(this.chatId(), session, this.groupId(), place);
     await this.people.find(peopleIn(messages), options);
-    return AddonModChatHelper.instance.formatMessages(messages, this.currentUserId, this.people.get);
+    return AddonModChatHelper.instance.formatMessages(messages, this.currentUserId, this.people.getFormer);
   }
 }

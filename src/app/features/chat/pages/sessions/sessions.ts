@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonToggle } from '@ionic/angular/ion-toggle';
@@ -61,6 +62,7 @@ const USERS_SHOWN = 5;
     IonCard,
     IonContent,
     IonItem,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     IonToggle,
@@ -162,7 +164,7 @@ export class AddonModChatSessionsPage implements OnInit {
         duration: sessionend - sessionstart,
         allsessionusers: sessionusers.map(({ userid, messagecount }) => ({
           id: userid,
-          userfullname: nameOf(this.people.get(userid)),
+          userfullname: nameOf(this.people.getFormer(userid)),
           messagecount,
         })),
       })),

@@ -40,8 +40,6 @@ import { AddonMessageOutputAirnotifier, AddonMessageOutputAirnotifierDevice } fr
 export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
   protected readonly data = new CorePreferencesData<{ devices: AddonMessageOutputAirnotifierDevice[] }>({
     read: async ({ siteId }) => ({ devices: await AddonMessageOutputAirnotifier.instance.getUserDevices(siteId) }),
-    // They are read anew each time.
-    invalidate: () => Promise.resolve(),
     isShownAgain: true,
   });
 
@@ -54,12 +52,11 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
     void target.complete();
   }
 
-  protected async enableDevice(device: AddonMessageOutputAirnotifierDevice, enable: boolean): Promise<void> {
-    await this.data.saveSwitch(
-      device.id.toString(),
-      enable,
-      (value) => (device.enable = value),
-      (siteId) => AddonMessageOutputAirnotifier.instance.enableDevice(device.id, enable, siteId),
+  protected enableDevice({ id }: AddonMessageOutputAirnotifierDevice, enable: boolean): void {
+    void this.data.save(
+      ({ devices }) => ({ devices: devices.map((device) => (device.id === id ? { ...device, enable } : device)) }),
+      (_, siteId) => AddonMessageOutputAirnotifier.instance.enableDevice(id, enable, siteId),
+      id.toString(),
     );
   }
 }

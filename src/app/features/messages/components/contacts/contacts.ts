@@ -1,5 +1,6 @@
 import { Component, OnInit, computed } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -27,6 +28,7 @@ import { AddonMessagesOlderList } from '../older-list';
     CoreSearchBoxComponent,
     CoreUserAvatarComponent,
     IonAvatar,
+    IonCard,
     IonItem,
     IonItemDivider,
     IonLabel,

@@ -1,9 +1,11 @@
 import { Component, ElementRef, OnInit, computed, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
@@ -40,9 +42,11 @@ interface Lists {
     CoreSearchBoxComponent,
     CoreUserAvatarComponent,
     IonAvatar,
+    IonCard,
     IonItem,
     IonItemDivider,
     IonLabel,
+    IonList,
     IonNote,
     TranslatePipe,
   ],

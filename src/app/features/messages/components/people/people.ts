@@ -53,14 +53,12 @@ export abstract class AddonMessagesPeople implements OnInit {
     'addon.messages.errorwhileretrievingcontacts',
     ({ id }) => id,
   );
-  protected readonly selectedUserId = signal(0);
   /** Requests that the user has confirmed or declined. */
   protected readonly answered = signal<ReadonlySet<number>>(new Set());
 
+  private readonly panes = inject(CoreSplitViewComponent);
+
   constructor() {
-    inject(CoreSplitViewComponent).detailOpened.subscribe((address) =>
-      this.selectedUserId.set(Number(/;userId=(\d+)/.exec(address)?.[1] ?? 0)),
-    );
     listenToSite<AddonMessagesMemberInfoChangedData>(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, (change) =>
       this.memberChanged(change),
     );
@@ -74,6 +72,10 @@ export abstract class AddonMessagesPeople implements OnInit {
     if (first) {
       this.onUserSelected.emit({ userId: first.id, onInit: true });
     }
+  }
+
+  protected isOpen(userId: number): boolean {
+    return this.panes.isOpen('AddonMessagesDiscussionPage', { userId });
   }
 
   protected selectUser(userId: number): void {

@@ -14,7 +14,10 @@ import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { AddonMessagesConfirmedContactsComponent } from '../../components/confirmed-contacts/confirmed-contacts';
 import { AddonMessagesContactRequestsComponent } from '../../components/contact-requests/contact-requests';
+import type { AddonMessagesSelectedUser } from '../../components/people/people';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
+
+const PAGE = 'AddonMessagesDiscussionPage';
 
 type Tab = 'contacts' | 'requests';
 
@@ -51,9 +54,8 @@ export class AddonMessagesContactsPage {
 
   private readonly panes = viewChild.required(CoreSplitViewComponent);
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  private selectedUserId: Partial<Record<Tab, number>> = {};
-  /** Whose conversation stands beside the list. */
-  private conversationUserId?: number;
+  /** Who was opened last from each tab. */
+  private readonly chosen: Partial<Record<Tab, number>> = {};
 
   constructor() {
     listenToSite<{ count: number }>(AddonMessagesProvider.CONTACT_REQUESTS_COUNT_EVENT, ({ count }) =>
@@ -62,35 +64,31 @@ export class AddonMessagesContactsPage {
     void ignoreErrors(AddonMessages.instance.getContactRequestsCount(this.siteId));
   }
 
-  ionViewWillEnter(): void {
-    if (!this.panes().isOn()) {
-      this.selectedUserId = {};
-    }
-  }
-
   protected gotoSearch(): void {
     void CoreNavigator.instance.push('AddonMessagesSearchPage');
   }
 
+  /** Beside the list, a tab shows again whom it showed. */
   protected tabSelected(tab: Tab): void {
     this.selectedTab.set(tab);
-    this.selectUser(tab);
+    const userId = this.chosen[tab];
+    if (userId && this.panes().isOn()) {
+      this.openConversation(userId);
+    }
   }
 
-  /** Without a user: the tab was opened, and shows again whom it showed. `onInit`: nobody has tapped. */
-  protected selectUser(tab: Tab, userId = this.selectedUserId[tab], onInit = false): void {
-    const { isOn } = this.panes();
-    if (!userId || (userId === this.conversationUserId && isOn()) || (onInit && !isOn())) {
+  protected async selectUser(tab: Tab, { userId, onInit }: AddonMessagesSelectedUser): Promise<void> {
+    if (!onInit) {
+      this.openConversation(userId);
+    } else if (!(await this.panes().openFirst(PAGE, { userId }))) {
       return;
     }
-    this.conversationUserId = userId;
-    this.selectedUserId[tab] = userId;
-    void this.panes().push('AddonMessagesDiscussionPage', { userId });
+    this.chosen[tab] = userId;
   }
 
-  protected detailChanged(address: string): void {
-    if (!address) {
-      this.conversationUserId = undefined;
+  private openConversation(userId: number): void {
+    if (!this.panes().isOpen(PAGE, { userId })) {
+      void this.panes().push(PAGE, { userId });
     }
   }
 }

@@ -150,7 +150,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
   private polling?: () => void;
   private isVisible = false;
-  private isLoadingPrevious = false;
+  private loadingPrevious?: Promise<void>;
   private isTellingRefusal = false;
 
   constructor() {
@@ -172,7 +172,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     });
     listenToSite<AddonMessagesMemberInfoChangedData>(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, ({ userId }) => {
       if (userId === this.talk.otherMember()?.id) {
-        void ignoreErrors(this.talk.readDetails());
+        void ignoreErrors(this.talk.memberChanged());
       }
     });
     inject(AddonPushNotificationsDelegate)
@@ -256,18 +256,22 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
   }
 
+  /** Who asks while a page is on its way gets that one. */
   protected async loadPrevious(): Promise<void> {
-    if (this.isLoadingPrevious || !this.talk.canLoadMore()) {
-      return;
+    if (this.talk.canLoadMore()) {
+      this.loadingPrevious ??= this.readPrevious();
+      await this.loadingPrevious;
     }
-    this.isLoadingPrevious = true;
+  }
+
+  private async readPrevious(): Promise<void> {
     this.loadMoreError.set(false);
     try {
       await this.talk.readPrevious();
     } catch {
       this.loadMoreError.set(true);
     }
-    this.isLoadingPrevious = false;
+    this.loadingPrevious = undefined;
   }
 
   /** Goes back until the message is there that the reader was pointed at. */
@@ -375,7 +379,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     this.hideUnreadLabel();
     this.place()?.scrollToEnd();
     const isClosed = (): boolean => this.destroyRef.destroyed;
-    const release = this.draft.hold();
+    const release = this.draft.hold(text);
     try {
       await AddonMessagesSync.instance.save(change, this.siteId, {
         release,
@@ -464,7 +468,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
       { conversationId: this.talk.id() },
       title,
     );
-    if (userId) {
+    if (userId === this.currentUserId && !AddonMessages.instance.canWriteToOneself()) {
+      await CoreNavigator.instance.push('CoreUserProfilePage', { userId });
+    } else if (userId) {
       await (this.panes ?? CoreNavigator.instance).push('AddonMessagesDiscussionPage', { userId });
     }
   }

@@ -1,6 +1,7 @@
 import { Signal, computed, linkedSignal, signal } from '@angular/core';
 import { CoreUser } from '@/features/user';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { makeSure } from '@/services/sync/lost-answer';
 import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -15,11 +16,12 @@ import type {
 } from '../../services/messages-records';
 import { AddonMessagesSentData, AddonMessagesSync } from '../../services/messages-sync';
 import {
+  AddonMessagesPart,
   AddonMessagesShownMessage,
   isOnSite,
   markSent,
-  mergeMessages,
   newestOf,
+  takePart,
   withPending,
 } from '../../services/shown-messages';
 import { getStanding, hasRequestBy } from '../../services/standing';
@@ -85,6 +87,8 @@ export class AddonMessagesOpenConversation {
   /** One fetch at a time: an earlier answer must not come after a later one. */
   private readonly fetches = new KeyedLock();
   private readonly deleted = new Set<number>();
+  /** The other one may stand otherwise to the user than is shown. */
+  private isUnsure = false;
   /** What the device keeps of the conversation lacks something that was sent or deleted here. */
   private isOutdated = false;
 
@@ -125,8 +129,10 @@ export class AddonMessagesOpenConversation {
 
   /** The page before those that are there. */
   async readPrevious(): Promise<void> {
-    const count = (): number => this.messages().filter(isOnSite).length;
-    await this.exclusively(async () => this.take(await this.getMessages(1, count())));
+    await this.exclusively(async () => {
+      const asked = this.messages();
+      this.take({ messages: await this.getMessages(1, asked.filter(isOnSite).length), asked });
+    });
   }
 
   /** @param together What is shown at the same time: the screen changes once. */
@@ -139,6 +145,13 @@ export class AddonMessagesOpenConversation {
     this.otherMember.set(otherMember);
     this.hasUnread ||= !!conversation?.unreadcount;
     this.id.update((id) => id ?? conversation?.id);
+  }
+
+  /** Something was changed between the two, or perhaps not: the site tells, at the latest with the next poll. */
+  async memberChanged(): Promise<void> {
+    this.isUnsure = true;
+    await this.readDetails({ readingStrategy: ReadingStrategy.OnlyNetwork });
+    this.isUnsure = false;
   }
 
   async readPending(): Promise<void> {
@@ -256,15 +269,27 @@ export class AddonMessagesOpenConversation {
       if (message.pending) {
         await AddonMessagesOffline.instance.deleteMessage(this.where(), message.key, this.siteId);
       } else {
-        await AddonMessages.instance.deleteMessage(message, this.siteId);
+        await makeSure(AddonMessages.instance.deleteMessage(message, this.siteId), () => this.isGone(message, before));
       }
     } catch (error) {
       this.deleted.delete(message.id);
-      this.messages.update((messages) => mergeMessages(messages, before.filter(isOnSite), this.currentUserId));
+      if (message.pending) {
+        await this.readPending();
+      } else {
+        this.take({ messages: [message], asked: [] });
+      }
       throw error;
     }
     this.isOutdated = true;
     CoreEvents.trigger(AddonMessagesProvider.UPDATE_CONVERSATION_LIST_EVENT, {}, this.siteId);
+  }
+
+  private async isGone({ id }: AddonMessagesMessage, shown: readonly AddonMessagesShownMessage[]): Promise<boolean> {
+    // Others may have been written or deleted since.
+    const newer = shown.filter((message) => isOnSite(message) && message.id > id).length;
+    const from = Math.max(0, newer - AddonMessagesProvider.LIMIT_MESSAGES / 2);
+    const { messages } = await this.readPage(from, { readingStrategy: ReadingStrategy.OnlyNetwork });
+    return !messages.some((message) => message.id === id);
   }
 
   // The ways to the site
@@ -297,7 +322,8 @@ export class AddonMessagesOpenConversation {
     const { unreadcount = 0 } = this.conversation() ?? {};
     const pages = Math.ceil((unreadcount + 1) / AddonMessagesProvider.LIMIT_MESSAGES) - 1;
     if (options.readingStrategy !== ReadingStrategy.OnlyCache && pages > 0 && this.canLoadMore()) {
-      this.take(await this.getMessages(pages, AddonMessagesProvider.LIMIT_MESSAGES, options));
+      const asked = this.messages();
+      this.take({ messages: await this.getMessages(pages, AddonMessagesProvider.LIMIT_MESSAGES, options), asked });
     }
   }
 
@@ -314,7 +340,7 @@ export class AddonMessagesOpenConversation {
     } catch (error) {
       // Without a network one can still write to those in the list.
       conversation = await AddonMessages.instance.findInLists(place, this.siteId);
-      if (!conversation) {
+      if (!conversation || options.readingStrategy === ReadingStrategy.OnlyNetwork) {
         throw error;
       }
     }
@@ -331,7 +357,7 @@ export class AddonMessagesOpenConversation {
       ignoreErrors(AddonMessagesOlder.instance.isBlocked(userId, options)),
     ]);
     const fullname = person?.fullname ?? this.members().get(userId)?.fullname ?? '';
-    return { otherMember: { ...person, id: userId, fullname, isblocked } };
+    return { otherMember: { ...person, id: userId, fullname, isblocked: isblocked ?? this.otherMember()?.isblocked } };
   }
 
   /** Pages of messages, the newest first. */
@@ -353,6 +379,7 @@ export class AddonMessagesOpenConversation {
   /** Reads the newest page and shows it. Gives what others have written since the last time, the newest last. */
   private async readNewest(options: CoreReadOptions): Promise<AddonMessagesMessage[]> {
     const couldLoadMore = this.canLoadMore();
+    const asked = this.messages();
     const messages = await this.getMessages(1, 0, options);
     const shown = this.messages().filter(isOnSite);
     const known = new Set(shown.map(({ id }) => id));
@@ -363,7 +390,9 @@ export class AddonMessagesOpenConversation {
       // What older pages said still holds.
       this.canLoadMore.set(couldLoadMore);
     }
-    return this.take(messages);
+    // Otherwise the device may have answered, with what was the end once.
+    const isEnd = options.readingStrategy === ReadingStrategy.OnlyNetwork;
+    return this.take({ messages, asked, isEnd });
   }
 
   private async readPage(limitFrom: number, options: CoreReadOptions): Promise<AddonMessagesPage> {
@@ -381,29 +410,22 @@ export class AddonMessagesOpenConversation {
   }
 
   /** Shows what was read. Gives what others have written since. */
-  private take(messages: readonly AddonMessagesMessage[]): AddonMessagesMessage[] {
-    const shown = this.messages();
+  private take({ messages, ...part }: AddonMessagesPart): AddonMessagesMessage[] {
     const fromSite = messages.filter(({ id, pending }) => !pending && !this.deleted.has(id));
-    const merged = mergeMessages(shown, fromSite, this.currentUserId);
+    const taken = takePart(this.messages(), { ...part, messages: fromSite }, this.currentUserId);
     const pending = messages.filter((message): message is AddonMessagesShownMessage => !!message.pending);
-    this.messages.set(pending.length ? withPending(merged, pending) : merged);
-
+    this.messages.set(pending.length ? withPending(taken.messages, pending) : taken.messages);
     this.hasUnread ||= fromSite.some(({ useridfrom, read }) => useridfrom !== this.currentUserId && read === 0);
-    const known = new Set(shown.map(({ key }) => key));
-    const last = shown.findLast(isOnSite)?.timecreated ?? 0;
-    return merged.filter(
-      (message) =>
-        isOnSite(message) &&
-        !known.has(message.key) &&
-        message.useridfrom !== this.currentUserId &&
-        message.timecreated >= last,
-    );
+    return taken.arrived;
   }
 
   /** Where nobody has written yet, the other one may be the first, or let the user write at last. */
   private async hasBegun(): Promise<boolean> {
     const waitsForOther = ['requested', 'stranger', 'unable'].includes(this.standing());
     const isNew = this.groupMessagingEnabled && !this.id();
+    if (this.isUnsure) {
+      await this.memberChanged();
+    }
     const options = { siteId: this.siteId };
     if (waitsForOther || (isNew && (await AddonMessages.instance.getConversationWith(this.userId() ?? 0, options)))) {
       await this.readDetails();

@@ -189,7 +189,6 @@ export class AddonMessagesGroupConversationsPage implements OnInit {
   }
 
   protected async refreshData({ target }: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(AddonMessages.instance.invalidateContactRequestsCountCache(this.siteId));
     await ignoreErrors(
       allPromises([
         AddonMessages.instance.getContactRequestsCount(this.siteId),
@@ -330,7 +329,9 @@ export class AddonMessagesGroupConversationsPage implements OnInit {
       return;
     }
     const first = new Set(page.items.map(idOf));
-    const others = before.items.slice(AddonMessagesProvider.LIMIT_CONVERSATIONS).filter((one) => !first.has(idOf(one)));
+    // An answer in an older one moves the others down.
+    const end = page.canLoadMore ? (page.items.at(-1)?.lastmessagedate ?? 0) : 0;
+    const others = before.items.filter((one) => !first.has(idOf(one)) && one.lastmessagedate <= end);
     this.list.data.set({
       items: [...page.items, ...others],
       canLoadMore: others.length ? before.canLoadMore : page.canLoadMore,

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, inject, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, computed, inject, signal, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -40,6 +40,7 @@ export class AddonMessagesIndexPage {
   protected readonly open = computed(() => (this.tab() === 'discussions' ? this.discussions() : this.contacts()));
 
   private readonly panes = viewChild.required(CoreSplitViewComponent);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private stopLooking?: () => void;
 
   constructor() {
@@ -47,7 +48,8 @@ export class AddonMessagesIndexPage {
     listenToSite<AddonMessagesSplitViewLoadData>(
       AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT,
       ({ discussion, onlyWithSplitView, message }) => {
-        if (discussion && (!onlyWithSplitView || this.panes().isOn())) {
+        // Another tab may have these lists too.
+        if (discussion && this.element.offsetParent && (!onlyWithSplitView || this.panes().isOn())) {
           this.gotoDiscussion(discussion, message);
         }
       },

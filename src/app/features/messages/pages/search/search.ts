@@ -1,12 +1,12 @@
 import { Component, computed, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -69,12 +69,12 @@ class Section {
     CoreUserAvatarComponent,
     IonAvatar,
     IonButton,
+    IonCard,
     IonContent,
     IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,
-    IonList,
     IonNote,
     IonSpinner,
     TranslatePipe,
@@ -94,6 +94,7 @@ class Section {
   `,
 })
 export class AddonMessagesSearchPage {
+  /** What the results answer. */
   protected readonly query = signal('');
   protected readonly disableSearch = signal(false);
   protected readonly displaySearching = signal(false);
@@ -126,7 +127,6 @@ export class AddonMessagesSearchPage {
     const search = type ? this.searches : ++this.searches;
     const isCurrent = (): boolean => search === this.searches;
     const extended = this.sections.find((section) => section.type === type);
-    this.query.set(query);
     if (!type) {
       this.disableSearch.set(true);
       this.displaySearching.set(true);
@@ -165,9 +165,9 @@ export class AddonMessagesSearchPage {
     void this.panes().emptyDetails();
   }
 
-  /** @param automatic Nobody has tapped: it opens only where there is room beside the list. */
+  /** @param automatic Nobody has tapped: it opens only beside the list, and in place of nothing that one writes. */
   protected openConversation(hit: ShownHit, automatic = false): void {
-    if (automatic && !this.panes().isOn()) {
+    if (automatic && (!this.panes().isOn() || this.panes().hasFocus())) {
       return;
     }
     this.selectedResult.set(hit);
@@ -194,6 +194,7 @@ export class AddonMessagesSearchPage {
     messages?: { messages: AddonMessagesHit[]; canLoadMore: boolean },
   ): void {
     if (!type) {
+      this.query.set(query);
       this.sections.forEach((section) => section.clear());
     }
     this.displayResults.set(true);

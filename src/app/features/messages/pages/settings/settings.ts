@@ -19,8 +19,14 @@ import {
   CoreNotificationRow,
 } from '@/core/settings/components/notification-card/notification-card';
 import { CoreNotificationSwitchComponent } from '@/core/settings/components/notification-switch/notification-switch';
-import { CoreNotificationState, NOTIFICATION_STATES } from '@/core/settings/services/notification-processors';
+import {
+  CoreNotificationState,
+  NOTIFICATION_STATES,
+  processorsInUse,
+  withProcessor,
+} from '@/core/settings/services/notification-processors';
 import { CorePreferencesData } from '@/core/settings/services/preferences-data';
+import { CoreUser } from '@/features/user';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreApp, CoreConfig, CoreSites } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
@@ -55,7 +61,6 @@ export class AddonMessagesSettingsPage implements OnInit {
 
   protected readonly data = new CorePreferencesData<AddonMessagesPreferences>({
     read: (options) => this.fetchPreferences(options),
-    invalidate: (siteId) => AddonMessages.instance.invalidateMessagePreferences(siteId),
     isShownAgain: true,
   });
   protected readonly preferences = this.data.data;
@@ -103,30 +108,24 @@ export class AddonMessagesSettingsPage implements OnInit {
   }
 
   protected saveContactablePrivacy(value: number): void {
-    const before = this.contactablePrivacy() ?? 0;
-    const show = (blocknoncontacts: number): void =>
-      this.preferences.update((preferences) => preferences && { ...preferences, blocknoncontacts });
-    show(value);
     void this.data.save(
-      (siteId) => AddonMessages.instance.saveContactablePrivacy(value, siteId),
-      () => this.contactablePrivacy() === value && show(before),
+      (preferences) => ({ ...preferences, blocknoncontacts: value }),
+      (_, siteId) => AddonMessages.instance.saveContactablePrivacy(value, siteId),
     );
   }
 
-  protected async changePreference(
-    { notification, processor }: CoreNotificationRow,
+  protected changePreference(
+    row: CoreNotificationRow,
     states: readonly CoreNotificationState[],
     checked: boolean,
-  ): Promise<void> {
-    const before = states.map((state) => processor[state].checked);
-    await this.data.saveSwitch(
+  ): void {
+    const { notification } = row;
+    void this.data.save(
+      (preferences) => withProcessor(preferences, row, states, checked),
+      (preferences, siteId) =>
+        CoreUser.instance.setUserPreferences(processorsInUse(preferences, notification, states), siteId),
       // One switch for all states has the name of the notification alone.
       notification.preferencekey + (states.length > 1 ? '' : states[0]),
-      checked,
-      // The states that it stands for may have differed.
-      (value) =>
-        states.forEach((state, index) => (processor[state].checked = value === checked ? value : before[index])),
-      (siteId) => AddonMessages.instance.saveProcessors(notification, states, siteId),
     );
   }
 

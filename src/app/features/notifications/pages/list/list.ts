@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, inject, signal } from '@angular/core';
+import { Component, ElementRef, OnInit, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -76,9 +76,11 @@ export class AddonNotificationsListPage implements OnInit {
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
   constructor() {
-    const somethingCame = (): void => void this.list.lookAgain();
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // A list that is covered is read again when it is shown again.
+    const somethingCame = (): void => void (element.offsetParent && this.list.lookAgain());
     inject(AddonPushNotificationsDelegate).notifications.pipe(takeUntilDestroyed()).subscribe(somethingCame);
-    listenToSite(AddonNotificationsProvider.UNREAD_CHANGED_EVENT, somethingCame);
+    listenToSite(AddonNotificationsProvider.COUNTED_EVENT, somethingCame);
   }
 
   ngOnInit(): void {
@@ -95,6 +97,7 @@ export class AddonNotificationsListPage implements OnInit {
       await AddonNotifications.instance.markAllNotificationsAsRead(this.siteId);
       this.showRead(() => true);
     } catch (error) {
+      void this.list.lookAgain();
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.notifications.errormarkread', true);
     }
     this.loadingMarkAllNotificationsAsRead.set(false);

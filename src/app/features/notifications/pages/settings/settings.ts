@@ -3,6 +3,7 @@ import type { RefresherCustomEvent } from '@ionic/angular';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -19,9 +20,14 @@ import {
   CoreNotificationCardComponent,
   CoreNotificationChange,
 } from '@/core/settings/components/notification-card/notification-card';
-import { componentsOfProcessor } from '@/core/settings/services/notification-processors';
+import {
+  componentsOfProcessor,
+  processorsInUse,
+  withProcessor,
+} from '@/core/settings/services/notification-processors';
 import { CorePreferencesData } from '@/core/settings/services/preferences-data';
 import { AddonMessageOutputDelegate, AddonMessageOutputHandlerData } from '@/features/messageoutput';
+import { CoreUser } from '@/features/user';
 import { CoreLocalNotifications } from '@/services/local-notifications';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreConfig, CoreNavigator, CoreSites } from '@/singletons/companions';
@@ -45,6 +51,7 @@ const PUSH = 'airnotifier';
     IonCard,
     IonContent,
     IonItem,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     IonSelect,
@@ -53,12 +60,10 @@ const PUSH = 'airnotifier';
     TranslatePipe,
   ],
   templateUrl: './settings.html',
-  styleUrl: './settings.css',
 })
 export class AddonNotificationsSettingsPage implements OnInit {
   protected readonly data = new CorePreferencesData<AddonNotificationsPreferences>({
     read: (options) => this.fetchPreferences(options),
-    invalidate: (siteId) => AddonNotifications.instance.invalidateNotificationPreferences(siteId),
     isShownAgain: false,
   });
   protected readonly preferences = this.data.data;
@@ -122,22 +127,20 @@ export class AddonNotificationsSettingsPage implements OnInit {
     void CoreNavigator.instance.push(page, pageParams);
   }
 
-  protected async changePreference({ row, state, checked }: CoreNotificationChange): Promise<void> {
-    await this.data.saveSwitch(
-      row.notification.preferencekey + state,
-      checked,
-      (value) => (row.processor[state].checked = value),
-      (siteId) => AddonNotifications.instance.saveProcessors(row.notification, state, siteId),
+  protected changePreference({ row, state, checked }: CoreNotificationChange): void {
+    const { notification } = row;
+    void this.data.save(
+      (preferences) => withProcessor(preferences, row, [state], checked),
+      (preferences, siteId) =>
+        CoreUser.instance.setUserPreferences(processorsInUse(preferences, notification, [state]), siteId),
+      notification.preferencekey + state,
     );
   }
 
   protected enableAll(enable: boolean): void {
-    const show = (disableall: boolean): void =>
-      this.preferences.update((preferences) => preferences && { ...preferences, disableall });
-    show(!enable);
     void this.data.save(
-      (siteId) => AddonNotifications.instance.enableAll(enable, siteId),
-      () => show(enable),
+      (preferences) => ({ ...preferences, disableall: !enable }),
+      (_, siteId) => AddonNotifications.instance.enableAll(enable, siteId),
     );
   }
 
