@@ -438,6 +438,21 @@ describe('CoreSite', () => {
     expect(await site.getAutoLoginUrl(page, false)).toContain('/autologin.php');
   });
 
+  it('is asked anew after the user was on one of its pages', async () => {
+    const readCourse = () => site.read('core_course_get_contents', { courseid: 2 });
+    const asked = async () => {
+      await demo.control({ clearRequests: true });
+      await readCourse();
+      return (await demo.requests()).length;
+    };
+    await readCourse();
+    window.open = () => window;
+    await site.openInBrowserWithAutoLogin(`${demo.url}/course/view.php?id=2`);
+    expect(await asked()).toBe(0);
+    document.dispatchEvent(new Event('visibilitychange'));
+    expect([await asked(), await asked()]).toEqual([1, 0]);
+  });
+
   it('serves files by access key, or by token where that fails', async () => {
     const file = (await site.getPublicConfig()).logourl!;
     expect(await site.checkAndFixPluginfileURL(file)).toContain('/tokenpluginfile.php/');

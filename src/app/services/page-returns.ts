@@ -1,8 +1,15 @@
 import { DestroyRef, ElementRef, afterNextRender, inject } from '@angular/core';
-import { Subscription, filter, fromEvent, merge } from 'rxjs';
+import { Observable, Subscription, filter, fromEvent, merge } from 'rxjs';
+import { CoreEvents } from '@/singletons/events';
 
 /** Raised on the page of a list when the page that was opened over it has closed. */
 export const LIST_UNCOVERED = 'coreListUncovered';
+
+/** Not at once: others take notice first that everything may have changed. */
+const browserClosed = new Observable<void>((subscriber) => {
+  const closed = CoreEvents.on(CoreEvents.IAB_EXIT, () => queueMicrotask(() => subscriber.next()));
+  return () => closed.off();
+});
 
 /**
  * Calls back each time the user looks at a page again: what covered it has closed, its tab is chosen, or the app comes
@@ -15,7 +22,9 @@ export function onReturnToPage(callback: () => void): void {
       fromEvent(page, 'ionViewWillLeave').pipe(filter(() => !(isCovered = true))),
       fromEvent(page, 'ionViewWillEnter').pipe(filter(() => isCovered && !(isCovered = false))),
       fromEvent(page, LIST_UNCOVERED),
-      fromEvent(document, 'visibilitychange').pipe(filter(() => !isCovered && document.visibilityState === 'visible')),
+      merge(fromEvent(document, 'visibilitychange'), browserClosed).pipe(
+        filter(() => !isCovered && document.visibilityState === 'visible'),
+      ),
     ).subscribe(callback),
   );
 }

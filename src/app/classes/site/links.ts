@@ -2,6 +2,7 @@ import type { CoreSite } from '@/classes/site';
 import type { InAppBrowserOptions, InAppBrowserWindow } from '@/device/in-app-browser';
 import { CoreApp, CoreDomUtils, CoreTimeUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
+import { CoreEvents } from '@/singletons/events';
 import { isPartOfSite } from '@/singletons/site-address';
 import { Translate } from '@/singletons/platform';
 
@@ -110,7 +111,22 @@ export class CoreSiteLinks {
       );
       await alert?.onDidDismiss();
     }
+    this.expectChanges();
     return autoLoginUrl;
+  }
+
+  /** On a page of the site people can do anything: what was read before they come back is old. */
+  private expectChanges(): void {
+    const isBack = (): void => {
+      if (document.visibilityState === 'visible') {
+        this.site.noteChange();
+        closed.off();
+        document.removeEventListener('visibilitychange', isBack, true);
+      }
+    };
+    const closed = CoreEvents.on(CoreEvents.IAB_EXIT, isBack);
+    // Before the screens, which read again at the same moment.
+    document.addEventListener('visibilitychange', isBack, true);
   }
 
   async openInAppWithAutoLoginIfSameSite(
