@@ -22,7 +22,7 @@ const codes = `
 const standardNames = { 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn', 'zh-cn': 'zh-Hans', 'zh-tw': 'zh-Hant', no: 'nb' };
 
 const time = { hour: 'numeric', minute: '2-digit' };
-const shortDate = { day: '2-digit', month: '2-digit', year: '2-digit' };
+const shortDate = { day: 'numeric', month: 'short', year: 'numeric' };
 const date = { day: 'numeric', month: 'long', year: 'numeric' };
 const dateFormats = {
   strftimedate: date,
@@ -61,8 +61,8 @@ function datePattern(language, parts) {
       .replace(/[\u00a0\u202f]/g, ' ')
       // A month that is called by its number has no leading zero.
       .replace('%m月', '%b')
-      // The app takes the leading zero from days, which looks odd behind a month: "27-03-5". This pair is "2027-03-05".
-      .replace(/%[yY]\D{1,2}%m\D{1,2}%d\.?|%m\/%d\/%y/, '%x')
+      // The app takes the leading zero from days, but not from months: "5.03.2027". This pair is "05.03.2027".
+      .replace(/%Y\D{1,2}%m\D{1,2}%d\.?|%d\.\s?%m\.\s?%Y(?! г)/, '%x')
   );
 }
 

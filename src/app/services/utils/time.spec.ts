@@ -62,6 +62,32 @@ describe('dates', () => {
     expect(time.getLocalizedDateFormat('L')).toBe('DD.MM.YYYY');
   });
 
+  // Chromium doesn't know Basque, Khmer, Mongolian and Tajik.
+  it.each(
+    `ar bg ca cs da de el es es-mx fa fi fr he hi hr hu id it ja kn ko lt lv mr nl no pl pt pt-br ro ru sl sr-cr sr-lt sv
+    tr uk vi zh-cn zh-tw`.split(/\s+/),
+  )('stand in the words and cases of the language: %s', async (language) => {
+    const read = async (name: string): Promise<Record<string, string>> =>
+      (await fetch(`/assets/lang/${name}.json`)).json();
+    const own = await read(language);
+    const parent = own['core.parentlanguage'];
+    const texts = { ...(parent && (await read(parent))), ...own };
+    const tags: Record<string, string> = { no: 'nb', 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn' };
+    const written = (options: Intl.DateTimeFormatOptions): string[] => {
+      const format = new Intl.DateTimeFormat(`${tags[language] ?? language}-u-ca-gregory-nu-latn`, options);
+      return dates.map((date) => format.format(date).replace(/[\u00a0\u202f]/g, ' '));
+    };
+    const dates = Array.from({ length: 12 }, (_, month) => new Date(2027, month, 15 + month, 15, 4));
+    await setDateLocale(language);
+    const withFormat = (name: string): string[] =>
+      dates.map((date) => time.userDate(date.getTime(), texts[`core.${name}`]));
+
+    const day = { day: 'numeric', month: 'long', year: 'numeric' } as const;
+    expect(withFormat('strftimedaydate')).toEqual(written({ weekday: 'long', ...day }));
+    expect(withFormat('strftimedate')).toEqual(written(day));
+    expect(withFormat('strftimemonthyear')).toEqual(written({ month: 'long', year: 'numeric' }));
+  });
+
   it('can be written where the date library has no formats or words of a language', async () => {
     await setDateLocale('en-us');
     expect(time.getLocalizedDateFormat('L')).toBe('MM/DD/YYYY');

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreConstants } from '@/singletons/constants';
 import { Translate } from '@/singletons/platform';
 import { dayjs, durationInWords } from './time/dates';
+import { agoInWords } from './time/words';
 import { FORMAT_REPLACEMENTS, convertPHPToLibraryFormat, fixFormatForDatetime } from './time/php-format';
 
 /** In seconds. A month is the twelfth part of a year. */
@@ -103,7 +104,8 @@ export class CoreTimeUtilsProvider {
 
   /** The same as a phrase: "5 minutes ago". What seems to lie ahead, since clocks differ, has happened now. */
   timeAgo(timestamp: number): string {
-    return dayjs(Math.min(timestamp * 1000, Date.now())).fromNow();
+    const moment = Math.min(timestamp * 1000, Date.now());
+    return agoInWords((Date.now() - moment) / 1000, dayjs.locale()) ?? dayjs(moment).fromNow();
   }
 
   /** Now, in seconds. */

@@ -10,7 +10,7 @@ export async function showQRInstructions(scan: () => Promise<void>): Promise<voi
     message: translate('core.login.faqwhereisqrcodeanswer', { $image: CoreLoginHelperProvider.FAQ_QRCODE_IMAGE_HTML }),
     buttons: [
       { text: translate('core.cancel'), role: 'cancel' },
-      { text: translate('core.next'), handler: () => void scan() },
+      { text: translate('core.login.nextstep'), handler: () => void scan() },
     ],
   });
 }

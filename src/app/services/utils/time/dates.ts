@@ -7,12 +7,16 @@ import relativeTime from 'dayjs/plugin/relativeTime';
 import weekday from 'dayjs/plugin/weekday';
 import weekOfYear from 'dayjs/plugin/weekOfYear';
 import weekYear from 'dayjs/plugin/weekYear';
+import { wordInDate } from './words';
 
-/** Tokens of the site's date formats that the library lacks: the day of the year and of the week, the short ISO year. */
+/**
+ * Tokens of the site's date formats that the library lacks: the day of the year and of the week, the short ISO year. Words
+ * are those of the browser.
+ */
 function moreTokens(_options: unknown, DayjsClass: typeof Dayjs): void {
   const { format } = DayjsClass.prototype;
   DayjsClass.prototype.format = function (this: Dayjs, template = 'YYYY-MM-DDTHH:mm:ssZ'): string {
-    const tokens = template.replace(/\[[^\]]+]|DDDD|GGGG|GG|E|e/g, (token) => {
+    const tokens = template.replace(/\[[^\]]+]|DDDD|GGGG|GG|MMMM?|dddd?|E|e|A|a/g, (token) => {
       switch (token) {
         case 'DDDD':
           return String(this.dayOfYear()).padStart(3, '0');
@@ -22,6 +26,15 @@ function moreTokens(_options: unknown, DayjsClass: typeof Dayjs): void {
           return String(this.isoWeekday());
         case 'e':
           return String(this.weekday());
+        case 'MMMM':
+        case 'MMM':
+        case 'dddd':
+        case 'ddd':
+        case 'A':
+        case 'a': {
+          const word = wordInDate(token, template, this.toDate(), this.locale());
+          return word === undefined ? token : `[${word}]`;
+        }
         default:
           return token;
       }

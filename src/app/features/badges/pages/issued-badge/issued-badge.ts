@@ -97,7 +97,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
   });
   protected readonly groups = computed(() => {
     const { recipient, badge } = this.contents.data() ?? {};
-    const rows: Row[] = [{ label: 'core.name', text: recipient }];
+    const rows: Row[] = [{ label: 'addon.badges.recipientname', text: recipient }];
     return badge
       ? [...(recipient ? [{ title: 'addon.badges.recipientdetails', rows }] : []), ...this.groupsOf(badge)]
       : [];
