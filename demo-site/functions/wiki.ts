@@ -30,8 +30,15 @@ interface Page extends Owner {
   /** Rises with each change. */
   version: number;
   readonly tags: readonly TagName[];
-  /** Who writes in it now, and until when, in seconds. */
-  lock?: { readonly by: number; readonly until: number };
+  /** Who writes in it now, in which section, and until when, in seconds. */
+  locks: readonly Lock[];
+}
+
+interface Lock {
+  readonly by: number;
+  /** Missing for the whole page. */
+  readonly section?: string;
+  readonly until: number;
 }
 
 const LOCK_SECONDS = 30;
@@ -46,6 +53,7 @@ function plan(world: World): readonly Omit<Page, 'id'>[] {
       content,
       tags,
       version: 1,
+      locks: [],
       groupId: group === undefined ? 0 : groups[group].id,
       userId: isIndividual(wiki) ? by : 0,
     }));
@@ -69,7 +77,11 @@ function ownersFor(call: Call, wiki: Activity): Owner[] {
   const { groups, members } = world.school.course(wiki.courseId);
   if (isIndividual(wiki)) {
     const students = [...members].filter(([, { role }]) => role === 'student').map(([id]) => id);
-    return (teaches(call, wiki) ? [person.id, ...students] : [person.id]).map((userId) => ({ groupId: 0, userId }));
+    return (teaches(call, wiki) ? [person.id, ...students] : [person.id]).flatMap((userId) => {
+      // With groups, people have a part in each of theirs.
+      const own = wiki.groupMode ? groups.filter((group) => group.members.has(userId)) : [];
+      return own.length ? own.map(({ id }) => ({ groupId: id, userId })) : [{ groupId: 0, userId }];
+    });
   }
   if (!wiki.groupMode) return [{ groupId: 0, userId: 0 }];
   const seesAll = teaches(call, wiki) || wiki.groupMode === 2;
@@ -90,7 +102,7 @@ const isIn = (wiki: Activity, owner: Owner) => (page: Page) =>
 
 /** A part gets its number with its first page. */
 function numberOf(world: World, wiki: Activity, owner: Owner): number {
-  return pagesOf(world).some(isIn(wiki, owner)) ? wiki.id * 1000 + (owner.groupId || owner.userId) : -1;
+  return pagesOf(world).some(isIn(wiki, owner)) ? (wiki.id * 1000 + owner.groupId) * 100 + owner.userId : -1;
 }
 
 function findPage(call: Call, id: number): Page {
@@ -109,7 +121,7 @@ function findOwner(call: Call, wiki: Activity, groupId: number, userId: number):
   const { groups } = call.world.school.course(wiki.courseId);
   const own = groups.find(({ members }) => members.has(call.person.id))?.id ?? owners[0]?.groupId ?? 0;
   const wanted = {
-    groupId: wiki.groupMode && !isIndividual(wiki) ? (groupId < 0 ? own : groupId) : 0,
+    groupId: wiki.groupMode ? (groupId < 0 ? own : groupId) : 0,
     userId: isIndividual(wiki) ? userId || call.person.id : 0,
   };
   const found = owners.find((owner) => owner.groupId === wanted.groupId && owner.userId === wanted.userId);
@@ -120,17 +132,11 @@ function findOwner(call: Call, wiki: Activity, groupId: number, userId: number):
 /** As people read it: with its links, its contents and a way to edit each section. */
 function render(call: Call, page: Page): string {
   const { root, world } = call;
-  const { id, wiki, groupId, userId } = page;
+  const { id, wiki } = page;
   const siblings = pagesOf(world).filter(isIn(wiki, page));
   const linked = page.content.replace(/\[\[([^\]]+)\]\]/g, (_, title: string) => {
     const target = siblings.find((one) => one.title === title);
-    const query = new URLSearchParams({
-      swid: String(numberOf(world, wiki, page)),
-      title,
-      wid: String(wiki.instance),
-      group: String(groupId),
-      uid: String(userId),
-    });
+    const query = new URLSearchParams({ action: 'new', swid: String(numberOf(world, wiki, page)), title });
     return target
       ? `<a href="${root}/mod/wiki/view.php?pageid=${target.id}">${escapeHtml(title)}</a>`
       : `<a class="wiki_newentry" href="${root}/mod/wiki/create.php?${escapeHtml(String(query))}">${escapeHtml(title)}</a>`;
@@ -158,15 +164,17 @@ function sectionOf({ content }: Page, section: string): string {
   return part;
 }
 
-function takeLock({ world, person }: Call, page: Page): void {
+/** Others can write in other sections meanwhile. */
+function takeLock({ world, person }: Call, page: Page, section?: string): void {
   const now = world.now();
-  if (page.lock && page.lock.by !== person.id && page.lock.until > now) {
+  const others = page.locks.filter(({ by, until }) => by !== person.id && until > now);
+  if (others.some((lock) => !section || !lock.section || lock.section === section)) {
     throw new SiteError(
       'pageislocked',
       'Somebody else is editing this page at the moment. Try again in a few minutes.',
     );
   }
-  page.lock = { by: person.id, until: now + LOCK_SECONDS };
+  page.locks = [...others, { by: person.id, section, until: now + LOCK_SECONDS }];
 }
 
 function addPage(call: Call, wiki: Activity, owner: Owner, title: string, content: string): number {
@@ -176,7 +184,7 @@ function addPage(call: Call, wiki: Activity, owner: Owner, title: string, conten
     throw new SiteError('pageexists', 'This page already exists.');
   }
   const id = Math.max(...all.map((page) => page.id)) + 1;
-  all.push({ ...owner, id, wiki, title, content, version: 1, tags: [] });
+  all.push({ ...owner, id, wiki, title, content, version: 1, locks: [], tags: [] });
   noteChange(world, wiki, 'pages');
   world.progress.fulfil(person, wiki, 'submitted');
   return id;
@@ -275,7 +283,7 @@ define(
   ({ pageid, section, lockonly }, call) => {
     const page = findPage(call, pageid);
     checkEditable(call, page.wiki, page);
-    takeLock(call, page);
+    takeLock(call, page, section);
     const content = section ? sectionOf(page, section) : page.content;
     return {
       pagesection: { ...(!lockonly && { content }), contentformat: 'html', version: page.version, warnings: [] },
@@ -312,10 +320,10 @@ define(
   ({ pageid, content, section }, call) => {
     const page = findPage(call, pageid);
     checkEditable(call, page.wiki, page);
-    takeLock(call, page);
+    takeLock(call, page, section);
     page.content = section ? page.content.replace(sectionOf(page, section), () => content) : content;
     page.version++;
-    page.lock = undefined;
+    page.locks = page.locks.filter(({ by }) => by !== call.person.id);
     noteChange(call.world, page.wiki, 'pages');
     call.world.progress.fulfil(call.person, page.wiki, 'submitted');
     return { pageid, warnings: [] };
@@ -336,6 +344,6 @@ defineCommand<{ username: string; page: string; content?: string; locked?: true 
       page.version++;
       noteChange(world, page.wiki, 'pages');
     }
-    if (locked) page.lock = { by: named(username).id, until: world.now() + LOCK_SECONDS };
+    if (locked) page.locks = [{ by: named(username).id, until: world.now() + LOCK_SECONDS }];
   },
 );

@@ -9,7 +9,7 @@ interface DraftRow {
   /** Which field, of which item. */
   id: string;
   text: string;
-  /** What the field held before the user began. */
+  /** What the field held before the user began: with the text, or with the other one if the text is just that. */
   original: string;
   /** The text that the user can go back to, unless that is the original. */
   other: string | null;
@@ -62,9 +62,14 @@ export class CoreTextDraft {
   readonly other = signal<string | undefined>(undefined);
   /** The key of what the user should know about the draft. */
   readonly message = signal('');
+  /** The text in the field was begun over a version that has changed since: it doesn't know of that change. */
+  readonly isOutdated = signal(false);
 
   private id?: string;
   private original = '';
+  /** What the field held when the text in it was begun, and the same of the other one; missing where nobody knows. */
+  private basis?: string = '';
+  private otherBasis?: string;
   /** Only the newest search for a draft counts, and none that began before the form ended. */
   private searches = 0;
   private timer?: ReturnType<typeof setTimeout>;
@@ -103,7 +108,7 @@ export class CoreTextDraft {
       return;
     }
     this.forgetTimer();
-    const { id, original } = this;
+    const { id, original, basis, otherBasis } = this;
     const text = this.field.text();
     const otherNow = this.other();
     if (id) {
@@ -114,7 +119,8 @@ export class CoreTextDraft {
         if (kept === undefined && (!text || text === original)) {
           await db.deleteRecords(TABLE, { id });
         } else {
-          await db.insertRecord(TABLE, { id, text, original, other: kept ?? null, timemodified: Date.now() });
+          const began = (text === original ? otherBasis : basis) ?? '';
+          await db.insertRecord(TABLE, { id, text, original: began, other: kept ?? null, timemodified: Date.now() });
         }
       });
     }
@@ -125,6 +131,7 @@ export class CoreTextDraft {
     this.forgetTimer();
     this.searches++;
     this.original = this.field.text();
+    this.rest(this.original);
     this.tell('');
     const { id } = this;
     if (id) {
@@ -139,12 +146,20 @@ export class CoreTextDraft {
       const wasDraft = this.message() === 'core.editor.draftrestored';
       const previous = this.field.text();
       this.tell(wasDraft ? 'core.editor.draftoffered' : 'core.editor.draftrestored', previous);
+      this.rest(this.otherBasis, this.basis);
       this.field.write(next);
     }
   }
 
+  private rest(basis: string | undefined, otherBasis?: string): void {
+    this.basis = basis;
+    this.otherBasis = otherBasis;
+    this.isOutdated.set(basis !== this.original);
+  }
+
   private restore(): void {
     this.tell('');
+    this.rest(this.original);
     const search = ++this.searches;
     const { id, original } = this;
     if (!id) {
@@ -157,19 +172,21 @@ export class CoreTextDraft {
       }
       if (row.text === original) {
         // The user had set the draft aside.
-        this.offer(row.other ?? '');
+        this.offer(row.other ?? '', row.original);
       } else if (row.original === original && this.field.text() === original) {
         this.tell('core.editor.draftrestored', row.other ?? original);
+        this.rest(original, row.other === null ? original : undefined);
         this.field.write(row.text);
       } else {
-        this.offer(row.text);
+        this.offer(row.text, row.original);
       }
     });
   }
 
-  private offer(text: string): void {
+  private offer(text: string, basis: string): void {
     if (text && text !== this.field.text()) {
       this.tell('core.editor.draftoffered', text);
+      this.rest(this.original, basis);
     }
   }
 

@@ -93,6 +93,8 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
     write: (text) => this.write(text),
   });
   protected readonly infoMessage = this.draft.message;
+  /** The user has taken back a draft that was begun before somebody else changed the text: saved, it would replace that. */
+  readonly isOutdated = this.draft.isOutdated.asReadonly();
   private readonly draftId = computed(() => {
     const field = this.elementId();
     if (!field || !CoreUtils.instance.isTrueOrOne(this.autoSave())) {

@@ -10,7 +10,7 @@ import { AddonModGlossaryEditPage } from './pages/edit/edit';
 import { AddonModGlossaryEntryPage } from './pages/entry/entry';
 import { AddonModGlossary, AddonModGlossaryQuestion } from './services/glossary';
 import { downloadGlossary } from './services/glossary-download';
-import { AddonModGlossaryOffline, entryChange } from './services/glossary-offline';
+import { AddonModGlossaryOffline, GLOSSARY_OUTBOX, entryChange } from './services/glossary-offline';
 import type { AddonModGlossaryRecord } from './services/glossary-records';
 import { AddonModGlossarySync } from './services/glossary-sync';
 
@@ -52,7 +52,7 @@ describe('a glossary', () => {
 
   /** Fresh from the site. */
   const find = async (search: string) => {
-    await AddonModGlossary.instance.invalidateGlossary(COURSE, WORDS);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     return list({ search });
   };
 
@@ -85,7 +85,7 @@ describe('a glossary', () => {
     const ids = () => Promise.all(questions.map(async (question) => (await list(question)).map(({ id }) => id)));
     const online = await ids();
 
-    await AddonModGlossary.instance.invalidateGlossary(COURSE, WORDS);
+    await CoreSites.instance.getCurrentSite()!.invalidateWsCache();
     await CoreSites.instance.getCurrentSite()!.deleteComponentFromCache('mod_glossary', WORDS);
     const files = await downloadGlossary(WORDS, COURSE, { siteId, readingStrategy: ReadingStrategy.OnlyNetwork });
     expect(files.map(({ filename, fileurl }) => filename ?? fileurl?.split('/').pop())).toEqual([
@@ -117,6 +117,19 @@ describe('a glossary', () => {
     expect(more).toEqual([]);
     expect(entry).toMatchObject({ concept: 'Rowing &lt;boat&gt;', attachments: [{ filename: 'boat.txt' }] });
     expect(await find('tender')).toEqual([entry]);
+  });
+
+  it('knows its own entry again when that is saved once more before anybody knows that it has arrived', async () => {
+    const faults = [
+      { kind: 'lost', function: ADD },
+      { kind: 'refuse', function: 'mod_glossary_get_entries_by_date', skip: 1, times: 2 },
+    ] as const;
+    await demo.control({ faults: [...faults] });
+    expect(await AddonModGlossarySync.instance.save(entryChange(written('Rowing boat')))).toBe(false);
+    await demo.control({ clearFaults: true });
+    await GLOSSARY_OUTBOX.put(entryChange(written('Rowing boat')));
+    expect(await AddonModGlossarySync.instance.sync(glossary.id)).toMatchObject({ updated: true, warnings: [] });
+    expect(await find('rowing')).toHaveLength(1);
   });
 
   it('an entry whose name somebody else took meanwhile waits for another name, however often it is refused', async () => {

@@ -1,6 +1,6 @@
 import { inputBinding, outputBinding, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
@@ -111,6 +111,34 @@ describe('the rating of a post', () => {
     await eventually(() => expect(page.innerText).not.toContain('Not sent yet'));
     expect(page.innerText).toMatch(/Average rating: 7/);
     expect([chosen(page), await CoreRatingOffline.instance.hasRatings(POSTS)]).toEqual([7, false]);
+  });
+
+  it('doesn’t replace a later one from another device', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    await signIn(demo, 'teacher');
+    const change = { itemId: POST, ratedUserId: 1, scaleId: SCALE, aggregateMethod: 1 };
+    const rate = (rating: number, former: string) =>
+      CoreRating.instance.addRating(POSTS, { ...change, rating, former, name: String(rating) });
+    await rate(5, '');
+    CoreApp.instance.setForceOffline(true);
+    await rate(9, '5');
+    vi.setSystemTime(Date.now() + 3_600_000);
+    CoreApp.instance.setForceOffline(false);
+    await CoreSites.instance.getCurrentSite()!.write('core_rating_add_rating', {
+      contextlevel: 'module',
+      instanceid: FORUM,
+      component: 'mod_forum',
+      ratingarea: 'post',
+      itemid: POST,
+      scaleid: SCALE,
+      rating: 7,
+      rateduserid: 1,
+      aggregation: 1,
+    });
+    expect(await CoreRatingSync.instance.syncRatings(POSTS)).toEqual([expect.stringContaining('was changed')]);
+    const [{ rating }] = await CoreRating.instance.getItemRatings({ ...POSTS, itemId: POST, scaleId: SCALE });
+    expect(rating).toBe('7');
   });
 
   it('can be given up when the site doesn’t take it any more', async () => {

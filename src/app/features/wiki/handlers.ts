@@ -31,13 +31,13 @@ export const pageLinks: CoreContentLinksHandler = {
   name: 'AddonModWikiPages',
   priority: 1,
   handles: (url) => /\/mod\/wiki\/(view|map|edit|create)\.php/.test(url),
-  isEnabled: (_siteId, url, { pageid, wid, title }) =>
-    url.includes('/create.php') ? Number(wid) > 0 && !!title : Number(pageid) > 0,
-  getActions: (_siteIds, url) => [
+  isEnabled: (_siteId, url, { pageid, wid, swid, title }) =>
+    url.includes('/create.php') ? Number(wid || swid) > 0 && !!title : Number(pageid) > 0,
+  getActions: (_siteIds, url, _params, courseId) => [
     {
       action: async (siteId, pages) => {
         const { findTarget } = await import('./services/links');
-        const { name, params: place } = await findTarget(url, siteId);
+        const { name, params: place } = await findTarget(url, siteId, courseId);
         await pages.push(name, place);
       },
     },

@@ -10,6 +10,7 @@ import { CoreApp } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
+import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { indexScreen } from './handlers';
@@ -146,6 +147,54 @@ describe('a wiki', () => {
     await page.getByRole('button', { name: 'Save' }).click();
     await expect.element(page.getByRole('heading', { name: 'engine', exact: true })).toBeVisible();
     expect(await textOf('engine')).toContain('Ask me');
+  });
+
+  it('shows what others have written since a draft was begun, before that replaces it', async () => {
+    await open();
+    const { id } = (await AddonModWiki.instance.getPages(wiki, ALL)).find(({ title }) => title === 'engine')!;
+    const form = `/home/wiki-edit/${LOG_BOOK};courseId=${COURSE};pageId=${id}`;
+    const content = page.getByRole('textbox', { name: 'Content' });
+    const yesterday = await openPages(form);
+    await content.fill('Ask me first.');
+    yesterday.destroy();
+    await demo.control({ wiki: { username: 'omar', page: 'engine', content: '<p>Ask Omar first.</p>' } });
+
+    await openPages(form);
+    await page.getByRole('button', { name: 'Show it' }).click();
+    await expect.element(content).toHaveTextContent('Ask me first.');
+    await expect.element(page.getByText('Ask Omar first.')).toBeVisible();
+    await page.getByRole('button', { name: 'Save' }).click();
+    await answerAlert('OK');
+    expect(await textOf('engine')).toContain('Ask Omar');
+  });
+
+  it('lets two people write in two sections of a page', async () => {
+    await open();
+    const text = '<h3>One</h3><p>a</p><h3>Two</h3><p>b</p>';
+    await write('Sections', text);
+    const { id } = (await AddonModWiki.instance.getPages(wiki, ALL)).find(({ title }) => title === 'Sections')!;
+    await openPages(`/home/wiki-edit/${LOG_BOOK};courseId=${COURSE};pageId=${id};section=Two`);
+    const content = page.getByRole('textbox', { name: 'Content' });
+    await expect.element(content).toHaveTextContent('Twob');
+    await demo.control({ wiki: { username: 'omar', page: 'Sections', content: text.replace('a', 'A') } });
+    await content.fill('B');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect.element(content).not.toBeInTheDocument();
+    await eventually(async () => expect(await textOf('Sections')).toMatch(/<p>A<\/p>.*B/s));
+  });
+
+  it('knows its own page with headings again, also when it was written anew while nobody knew whether it had arrived', async () => {
+    await open();
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_wiki_new_page' },
+        { kind: 'refuse', function: 'mod_wiki_get_subwiki_pages', skip: 1, times: 2 },
+      ],
+    });
+    expect(await write('Knots', '<h3>One</h3><p>a</p><h3>Two</h3><p>b</p>')).toBe(false);
+    await demo.control({ clearFaults: true });
+    expect(await write('Knots', '<h3>One</h3><p>c</p>')).toBe(true);
+    expect(await textOf('Knots')).toContain('<p>c</p>');
   });
 
   it('lets nobody write in a page while somebody else does', async () => {

@@ -13,7 +13,7 @@ const template = `
   @if (!isShowOrListMode()) {
     <addon-mod-data-field-input [of]="this" [control]="control()">
       <ion-select
-        fill="outline"
+        labelPlacement="stacked"
         [multiple]="true"
         [formControl]="control()"
         [placeholder]="'addon.mod_data.menuchoose' | translate"

@@ -14,7 +14,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
     <addon-mod-data-field-input [of]="this" [control]="control()">
       <ion-input
         type="date"
-        fill="outline"
+        labelPlacement="stacked"
         [formControl]="control()"
         [placeholder]="'core.date' | translate"
         [aria-label]="field().name"

@@ -24,7 +24,7 @@ const DECIMALS = 5;
         <addon-mod-data-field-input [of]="this">
           @for (part of parts; track part.end) {
             <ion-input
-              fill="outline"
+              labelPlacement="stacked"
               inputmode="text"
               [maxlength]="maxLength"
               [formControl]="control(part.end)"
@@ -42,7 +42,12 @@ const DECIMALS = 5;
         </addon-mod-data-field-input>
       }
       @case ('search') {
-        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
+        <ion-input
+          labelPlacement="stacked"
+          [formControl]="control()"
+          [placeholder]="field().name"
+          [aria-label]="field().name"
+        />
       }
     }
   `,

@@ -10,7 +10,7 @@ import { choicesOf } from './rules';
 const template = `
   <addon-mod-data-field-input [of]="this" [control]="control()">
     <ion-select
-      fill="outline"
+      labelPlacement="stacked"
       interface="action-sheet"
       [formControl]="control()"
       [placeholder]="'addon.mod_data.menuchoose' | translate"

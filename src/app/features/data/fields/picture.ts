@@ -43,7 +43,12 @@ import { pictureOf, thumbOf } from './rules';
         />
       }
       @case ('search') {
-        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
+        <ion-input
+          labelPlacement="stacked"
+          [formControl]="control()"
+          [placeholder]="field().name"
+          [aria-label]="field().name"
+        />
       }
       @case ('list') {
         @if (imageUrl(); as url) {

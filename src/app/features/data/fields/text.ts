@@ -7,7 +7,7 @@ import { AddonModDataFieldInputComponent } from './field-input';
 const template = `
   <addon-mod-data-field-input [of]="this" [control]="control()">
     <ion-input
-      fill="outline"
+      labelPlacement="stacked"
       [type]="type"
       [formControl]="control()"
       [placeholder]="field().name"

@@ -26,7 +26,12 @@ import { AddonModDataFieldInputComponent } from './field-input';
         </addon-mod-data-field-input>
       }
       @case ('search') {
-        <ion-input fill="outline" [formControl]="control()" [placeholder]="field().name" [aria-label]="field().name" />
+        <ion-input
+          labelPlacement="stacked"
+          [formControl]="control()"
+          [placeholder]="field().name"
+          [aria-label]="field().name"
+        />
       }
     }
   `,

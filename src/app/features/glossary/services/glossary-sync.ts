@@ -2,8 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { wordsOf } from '@/services/sync/content-marks';
-import type { CoreOutboxEntry } from '@/services/sync/outbox';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -29,14 +28,22 @@ export class AddonModGlossarySyncProvider extends CoreActivityOutboxSync<AddonMo
   }
 
   protected async send(entry: CoreOutboxEntry<AddonModGlossaryOfflineEntry>, siteId: string): Promise<void> {
-    const { glossaryId, courseId, cmId, concept, definition, options } = entry.data;
+    const { glossaryId, concept, definition, options } = entry.data;
+    const earlier = entry.earlier.length ? await this.findEarlier(entry, siteId) : undefined;
+    if (earlier !== undefined) {
+      // Saved again while nobody knew whether it had arrived. It did, and sites change no entries for the app.
+      if ((await this.findSame(entry, { siteId })).includes(earlier)) {
+        return;
+      }
+      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_glossary.alreadysent'));
+    }
     const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
     try {
       const added = { glossaryId, concept, definition, options, attachmentsId };
       await AddonModGlossary.instance.addEntry(added, siteId);
     } catch (error) {
       // Others write too: the entry that stands in its way may not be in the list yet.
-      await ignoreErrors(AddonModGlossary.instance.invalidateGlossary(courseId, cmId, siteId));
+      (await CoreSites.instance.getSite(siteId)).noteChange();
       throw error;
     }
   }

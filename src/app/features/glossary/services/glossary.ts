@@ -182,11 +182,6 @@ export class AddonModGlossaryProvider {
     return entryid;
   }
 
-  /** All that the screens show of a glossary expires. */
-  async invalidateGlossary(courseId: number, cmId: number, siteId?: string): Promise<void> {
-    await Promise.all([this.glossaries.invalidate(courseId, siteId), this.answers.invalidate(cmId, siteId)]);
-  }
-
   private async readPage(
     glossary: AddonModGlossaryPlace,
     question: AddonModGlossaryQuestion,

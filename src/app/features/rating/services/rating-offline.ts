@@ -23,6 +23,10 @@ export interface CoreRatingChange {
   ratedUserId: number;
   scaleId: number;
   aggregateMethod: number;
+  /** The rating as people read it; empty when it takes one back. */
+  name?: string;
+  /** The user's rating before, as people read it: what was given on another device since isn't replaced. */
+  former?: string;
 }
 
 export const RATING_OUTBOX = new CoreOutbox<CoreRatingChange>('CoreRating');

@@ -1,11 +1,15 @@
 import { Injectable } from '@angular/core';
 import { CoreWSError, CoreWSErrorSource } from '@/classes/errors';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { CoreOutboxPlace, CoreOutboxSync } from '@/services/sync/outbox-sync';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
+import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
+import { readItemRatings } from './item-ratings';
 import {
   CoreRatingChange,
   CoreRatingOffline,
@@ -32,6 +36,9 @@ export interface CoreRatingAggregateChangedData {
   count?: number;
 }
 
+/** Milliseconds in which nobody rates the same on another device. */
+const JUST_NOW = 60_000;
+
 /** Sends ratings. */
 @Injectable({ providedIn: 'root' })
 export class CoreRatingSyncProvider extends CoreOutboxSync<CoreRatingChange> {
@@ -55,6 +62,41 @@ export class CoreRatingSyncProvider extends CoreOutboxSync<CoreRatingChange> {
 
   protected getEventData(item: string): object {
     return readItemSetKey(item);
+  }
+
+  /**
+   * One rates on several devices: what waited here mustn't replace a later rating. Only the list of all ratings tells,
+   * for those who may read it.
+   */
+  protected override async readPlace(
+    entry: CoreOutboxEntry<CoreRatingChange>,
+    siteId: string,
+  ): Promise<CoreOutboxPlace | undefined> {
+    const { itemId, scaleId, former } = entry.data;
+    if (former === undefined || Date.now() - entry.time < JUST_NOW) {
+      return undefined;
+    }
+    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
+    const item = { ...readItemSetKey(entry.item), itemId, scaleId };
+    const [ratings, me] = await Promise.all([
+      readItemRatings(item, options).catch((error: unknown) => {
+        if (isWebServiceError(error)) {
+          return undefined;
+        }
+        throw error;
+      }),
+      CoreSites.instance.getSite(siteId).then((site) => site.getUserId()),
+    ]);
+    const mark = markOf(scaleId, ratings?.find(({ userid }) => userid === me)?.rating);
+    return ratings && { mark, isUntouched: mark === markOf(scaleId, former) };
+  }
+
+  protected override async markOf({ data }: CoreOutboxEntry<CoreRatingChange>): Promise<string> {
+    return markOf(data.scaleId, data.name);
+  }
+
+  protected override getConflict(): string {
+    return Translate.instance.instant('core.changedonsite');
   }
 
   protected async send({ item, data }: CoreOutboxEntry<CoreRatingChange>, siteId: string): Promise<void> {
@@ -85,6 +127,11 @@ export class CoreRatingSyncProvider extends CoreOutboxSync<CoreRatingChange> {
     }
     return result;
   }
+}
+
+/** Some sites write points as "9 / 10". */
+function markOf(scaleId: number, rating = ''): string {
+  return scaleId > 0 && rating ? String(parseFloat(rating)) : rating.trim();
 }
 
 export class CoreRatingSync extends makeSingleton(CoreRatingSyncProvider) {}

@@ -1,17 +1,13 @@
 import { Injectable } from '@angular/core';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
-import { CoreSites } from '@/singletons/companions';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
+import { CoreRatedItem, readItemRatings } from './item-ratings';
 import type { CoreRatingGiven } from './rating-info';
-import { CoreRatingChange, CoreRatingItemSet, CoreRatingPlace, itemSetKey } from './rating-offline';
+import { CoreRatingChange, CoreRatingItemSet, itemSetKey } from './rating-offline';
 import { CoreRatingSync } from './rating-sync';
-
-/** An item whose ratings are listed. */
-export interface CoreRatedItem extends Omit<CoreRatingPlace, 'itemSetId'> {
-  itemId: number;
-  scaleId: number;
-}
 
 /** What people think of posts and entries. */
 @Injectable({ providedIn: 'root' })
@@ -33,14 +29,18 @@ export class CoreRatingProvider {
     set: CoreRatingItemSet,
     change: CoreRatingChange,
     siteId = CoreSites.instance.getCurrentSiteId(),
+    courseId?: number,
   ): Promise<boolean> {
+    const label: string = Translate.instance.instant('core.rating.rating');
+    const words = `${label}${Translate.instance.instant('core.labelsep')} ${change.name || Translate.instance.instant('core.none')}`;
+    const about = {
+      courseId,
+      cmId: set.instanceId,
+      written: [CoreTextUtils.instance.escapeHTML(words)],
+      isWhole: true,
+    };
     const wasSent = await CoreRatingSync.instance.save(
-      {
-        item: itemSetKey(set),
-        key: change.itemId,
-        data: change,
-        about: { cmId: set.instanceId, written: [], isWhole: true },
-      },
+      { item: itemSetKey(set), key: change.itemId, data: change, about },
       siteId,
     );
     if (!wasSent) {
@@ -50,32 +50,9 @@ export class CoreRatingProvider {
   }
 
   /** Who gave what, the oldest first. */
-  async getItemRatings(item: CoreRatedItem, options: CoreReadOptions = {}): Promise<CoreRatingGiven[]> {
-    const site = await CoreSites.instance.getSite(options.siteId);
-    const { ratings } = await site.read<{ ratings: CoreRatingGiven[] }>(
-      'core_rating_get_item_ratings',
-      {
-        contextlevel: item.contextLevel,
-        instanceid: item.instanceId,
-        component: item.component,
-        ratingarea: item.ratingArea,
-        itemid: item.itemId,
-        scaleid: item.scaleId,
-        sort: 'timemodified',
-      },
-      {
-        cacheKey: cacheKey(item),
-        component: item.component,
-        componentId: item.instanceId,
-        ...getReadingStrategyPreSets(options.readingStrategy),
-      },
-    );
-    return ratings;
+  getItemRatings(item: CoreRatedItem, options?: CoreReadOptions): Promise<CoreRatingGiven[]> {
+    return readItemRatings(item, options);
   }
 }
 
 export class CoreRating extends makeSingleton(CoreRatingProvider) {}
-
-function cacheKey({ component, ratingArea, contextLevel, instanceId, itemId }: CoreRatedItem): string {
-  return `CoreRating:${component}:${ratingArea}:${contextLevel}:${instanceId}:${itemId}`;
-}

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
-import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -26,21 +26,23 @@ export class AddonModWikiSyncProvider extends CoreActivityOutboxSync<AddonModWik
     return { courseId, cmId };
   }
 
-  protected async send({ data }: Entry, siteId: string): Promise<void> {
-    await AddonModWiki.instance.addPage(data, siteId);
+  protected async send(entry: Entry, siteId: string): Promise<void> {
+    // Written anew while nobody knew whether the site had the former text: a title stands only once in a subwiki.
+    const former = entry.earlier.length ? await this.findEarlier(entry, siteId) : undefined;
+    await (former === undefined
+      ? AddonModWiki.instance.addPage(entry.data, siteId)
+      : AddonModWiki.instance.savePage(former, entry.data.content, undefined, siteId));
   }
 
-  /** A title stands only once in a subwiki: the page is the one that was sent, if it says the same. */
-  protected override async hasArrived({ data }: Entry, siteId: string): Promise<boolean> {
-    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+  protected override async findSame({ data }: Entry, options: CoreReadOptions): Promise<number[]> {
     const place = { id: data.wikiId, coursemodule: data.cmId };
     const pages = await AddonModWiki.instance.getPages(place, data, options);
     const id = pages.find(({ title }) => isTitle(title, data.title))?.id;
     if (!id) {
-      return false;
+      return [];
     }
     const { cachedcontent } = await AddonModWiki.instance.getPage(id, { cmId: data.cmId, ...options });
-    return wordsOf(cachedcontent).includes(wordsOf(data.content));
+    return wordsOf(cachedcontent) === wordsOf(data.content) ? [id] : [];
   }
 
   protected override async getWarning({ data }: Entry, reason: string): Promise<string> {
@@ -51,10 +53,9 @@ export class AddonModWikiSyncProvider extends CoreActivityOutboxSync<AddonModWik
 
 export class AddonModWikiSync extends makeSingleton(AddonModWikiSyncProvider) {}
 
-/** The site cleans the markup, and makes links of names in brackets. */
+/** Without what the site adds when it shows a page: contents, ways to edit sections, links of names in brackets. */
 function wordsOf(html: string): string {
-  return CoreTextUtils.instance
-    .cleanTags(html, true)
-    .replace(/\[\[|\]\]|\s+/g, '')
-    .trim();
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  body.querySelectorAll('.wiki-toc, .wiki_edit_section').forEach((element) => element.remove());
+  return CoreTextUtils.instance.cleanTags(body.innerHTML, true).replace(/\[\[|\]\]|\s+/g, '');
 }

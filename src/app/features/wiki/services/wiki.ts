@@ -30,12 +30,19 @@ export interface AddonModWikiPageToAdd extends AddonModWikiOwner {
 export class AddonModWikiProvider {
   /** Of files, drafts and the synchronisation. */
   static readonly COMPONENT = 'mod_wiki';
+  /** The user has written in a page. Carries the number of the module, `cmId`. */
+  static readonly PAGE_SAVED = 'addon_mod_wiki_page_saved';
 
   private readonly wikis = new CoreActivityRecords<AddonModWikiRecord>('mod_wiki_get_wikis_by_courses', 'wikis');
   private readonly answers = new CoreActivityAnswers(AddonModWikiProvider.COMPONENT);
 
   getWiki(courseId: number, cmId: number, options?: CoreReadOptions): Promise<AddonModWikiRecord> {
     return this.wikis.get(courseId, cmId, options);
+  }
+
+  /** The wikis of a course. */
+  getWikis(courseId: number, options?: CoreReadOptions): Promise<AddonModWikiRecord[]> {
+    return this.wikis.getAll(courseId, options);
   }
 
   /** Those that the user may read. */
@@ -88,10 +95,6 @@ export class AddonModWikiProvider {
     return files;
   }
 
-  async invalidate(courseId: number, cmId: number, siteId?: string): Promise<void> {
-    await Promise.all([this.wikis.invalidate(courseId, siteId), this.answers.invalidate(cmId, siteId)]);
-  }
-
   // Writing. While somebody has a page open for it, the site refuses others.
 
   /** Fails while somebody else is writing. */
@@ -105,8 +108,8 @@ export class AddonModWikiProvider {
   }
 
   /** Lets others in again. */
-  async savePage(pageId: number, content: string, section?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite();
+  async savePage(pageId: number, content: string, section?: string, siteId?: string): Promise<void> {
+    const site = await CoreSites.instance.getSite(siteId);
     await site.write('mod_wiki_edit_page', { pageid: pageId, content, section });
   }
 

@@ -1,6 +1,7 @@
 import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
@@ -25,6 +26,7 @@ import { CoreCommentsSync, CoreCommentsSyncProvider } from '../../services/comme
     CoreModalHeaderComponent,
     FormsModule,
     IonButton,
+    IonCard,
     IonContent,
     IonItem,
     IonTextarea,

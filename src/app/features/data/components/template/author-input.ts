@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   imports: [IonInput, ReactiveFormsModule, TranslatePipe],
   template: `
     <ion-input
-      fill="outline"
+      labelPlacement="stacked"
       [formControl]="control()"
       [placeholder]="'core.user.' + part() | translate"
       [aria-label]="'core.user.' + part() | translate"

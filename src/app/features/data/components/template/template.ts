@@ -52,7 +52,7 @@ import { AddonModDataEntryStateComponent } from './entry-state';
   `,
   styleUrl: './template.css',
   encapsulation: ViewEncapsulation.None,
-  host: { class: 'addon-data-contents', '[class]': 'cssClass()' },
+  host: { class: 'core-rows addon-data-contents', '[class]': 'cssClass()' },
 })
 export class AddonModDataTemplateComponent {
   readonly mode = input.required<AddonModDataMode>();

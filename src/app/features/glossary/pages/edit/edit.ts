@@ -1,6 +1,7 @@
 import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -18,6 +19,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
@@ -72,6 +74,7 @@ const EMPTY: Readonly<EntryData> = {
     CorePlainNamePipe,
     CoreRichTextEditorComponent,
     IonButton,
+    IonCard,
     IonContent,
     IonInput,
     IonItem,
@@ -119,10 +122,23 @@ export class AddonModGlossaryEditPage implements OnInit {
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
 
+  /** The editor keeps the definition, and the list of files its own. */
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonModGlossaryEditPage:${this.cmId()}:${this.timeCreated() ?? ''}`,
+    () => {
+      const { concept, options } = this.entry();
+      const { concept: former, options: formerOptions } = this.originalData;
+      const isSame = concept === former && JSON.stringify(options) === JSON.stringify(formerOptions);
+      return isSame ? undefined : { concept, options };
+    },
+  );
+
   constructor() {
     askBeforeLeaving({
+      isInDrafts: () => true,
       hasChanges: () => AddonModGlossaryHelper.instance.hasEntryChanged(this.entry(), this.originalData),
       discard: () => {
+        this.unsaved.end();
         CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
         void CoreFileUploader.instance.clearTmpFiles(this.entry().files);
       },
@@ -145,6 +161,7 @@ export class AddonModGlossaryEditPage implements OnInit {
         this.failure.set(error);
       }
     }
+    this.change((await this.unsaved.restore()) ?? {});
     this.entryRead.set(true);
   }
 
@@ -249,6 +266,7 @@ export class AddonModGlossaryEditPage implements OnInit {
 
   /** The list shows what became of the entry. */
   private async close(): Promise<void> {
+    this.unsaved.end();
     void CoreFileUploader.instance.clearTmpFiles(this.entry().files);
     this.originalData = copyOf(this.entry());
     CoreEvents.trigger(AddonModGlossaryProvider.UNSENT_CHANGED, { cmId: this.cmId() }, this.siteId);

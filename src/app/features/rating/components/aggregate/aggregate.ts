@@ -5,7 +5,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
-import { CoreRating, CoreRatedItem } from '../../services/rating';
+import type { CoreRatedItem } from '../../services/item-ratings';
+import { CoreRating } from '../../services/rating';
 import { CoreRatingInfo, findRatingItem, getAggregateLabel, showsCount } from '../../services/rating-info';
 import { CoreRatingAggregateChangedData, CoreRatingSyncProvider } from '../../services/rating-sync';
 

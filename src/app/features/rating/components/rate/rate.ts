@@ -79,8 +79,10 @@ export class CoreRatingRateComponent {
         ratedUserId: this.userId(),
         scaleId: this.scaleId(),
         aggregateMethod: this.aggregateMethod(),
+        name: this.nameOf(rating),
+        former: this.nameOf(this.given()),
       };
-      if (await CoreRating.instance.addRating(this.itemSet(), change, this.siteId)) {
+      if (await CoreRating.instance.addRating(this.itemSet(), change, this.siteId, this.courseId())) {
         this.given.set(rating);
       }
       this.onUpdate.emit();
@@ -90,6 +92,10 @@ export class CoreRatingRateComponent {
     }
     this.isSaving.set(false);
     await this.findWaiting(this.itemSet(), this.itemId());
+  }
+
+  private nameOf(rating: number): string {
+    return this.choices().find(({ value }) => value === rating)?.name ?? '';
   }
 
   private async synchronised(): Promise<void> {

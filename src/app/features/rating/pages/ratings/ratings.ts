@@ -16,7 +16,8 @@ import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@/pipes/time-ago';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { ModalController } from '@/singletons/platform';
-import { CoreRatedItem, CoreRating } from '../../services/rating';
+import type { CoreRatedItem } from '../../services/item-ratings';
+import { CoreRating } from '../../services/rating';
 
 /** Who gave what to a post or an entry. */
 @Component({

@@ -1,9 +1,10 @@
-import { Component, computed, effect, input, untracked } from '@angular/core';
+import { Component, computed, effect, input, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { translatedError } from '@/classes/translated-error';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -16,10 +17,12 @@ import { nameOfType } from '@/core/courses/services/contents';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreTag, CoreTagListComponent } from '@/features/tag';
+import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { nounInSentence } from '@/services/lang/nouns';
-import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -73,6 +76,7 @@ interface WikiContent extends CoreActivityContent<AddonModWikiRecord> {
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
     CoreNotSentComponent,
+    CorePlainNamePipe,
     CoreTagListComponent,
     IonButton,
     IonFab,
@@ -98,12 +102,16 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
   /** Nobody should read, or write, in another part than the one that they have just chosen. */
   private readonly shown = computed(() => (this.isPending() ? undefined : this.content()));
 
+  /** The user has just written in a page, and must not read the former text. */
+  protected readonly isBehind = signal(false);
+
   protected readonly subwiki = computed(() => this.shown()?.subwiki);
   protected readonly hasSubwikis = computed(() => (this.content()?.subwikis.length ?? 0) > 1);
   protected readonly groupWiki = computed(() => !this.content()?.subwiki?.userid);
   protected readonly page = computed(() => this.shown()?.page);
   protected readonly stored = computed(() => this.shown()?.stored);
   protected readonly pageContent = computed(() => this.stored()?.data.content ?? this.page()?.cachedcontent);
+  protected readonly hasPages = computed(() => !!this.shown()?.pages.length);
   protected readonly canEdit = computed(() => !!this.subwiki()?.canedit);
   protected readonly canEditPage = computed(
     () => !!this.stored() || (!!this.page() && this.canEdit() && this.isOnline()),
@@ -133,6 +141,13 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
 
   constructor() {
     super();
+    listenToSite<{ cmId: number }>(AddonModWikiProvider.PAGE_SAVED, async ({ cmId }) => {
+      if (cmId === this.module().id) {
+        this.isBehind.set(true);
+        await this.reload();
+        this.isBehind.set(false);
+      }
+    });
     const opening = effect(() => {
       if (this.content()) {
         opening.destroy();
@@ -218,6 +233,10 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
     // Once the site has it, a page that waited is found there. Until then it may be that somebody else was quicker:
     // who asks for it by its title wants their own.
     const found = onSite.find((one) => isTitle(one.title, title)) ?? (pageTitle ? undefined : onSite.find(isFirst));
+    if (!found && !stored && options.readingStrategy === ReadingStrategy.OnlyCache) {
+      // It may have been written since: the site knows.
+      throw translatedError('addon.mod_wiki.errorloadingpage');
+    }
     if (found?.id && !(pageTitle && stored)) {
       return { ...shown, page: await AddonModWiki.instance.getPage(found.id, { cmId, ...options }) };
     }

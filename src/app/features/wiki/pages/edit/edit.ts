@@ -1,4 +1,17 @@
-import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnInit,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
@@ -13,6 +26,7 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { askBeforeLeaving } from '@/services/leave-checks';
@@ -22,12 +36,13 @@ import { wordsOf } from '@/services/sync/content-marks';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { isWritten } from '../../services/titles';
 import { AddonModWiki, AddonModWikiProvider } from '../../services/wiki';
 import { AddonModWikiOffline, AddonModWikiStoredPage, WIKI_OUTBOX, pageChange } from '../../services/wiki-offline';
-import type { AddonModWikiOwner, AddonModWikiPageSource, AddonModWikiRecord } from '../../services/wiki-records';
+import { AddonModWikiOwner, AddonModWikiPageSource, AddonModWikiRecord, isOwnedBy } from '../../services/wiki-records';
 import { AddonModWikiSync } from '../../services/wiki-sync';
 
 /** The site keeps others out for half a minute. */
@@ -80,6 +95,7 @@ export class AddonModWikiEditPage implements OnInit {
   /** HTML. */
   protected readonly title = signal('');
   protected readonly titleControl = new FormControl('', { nonNullable: true });
+  private readonly typedTitle = toSignal(this.titleControl.valueChanges, { initialValue: '' });
   protected readonly contentControl = new FormControl('', { nonNullable: true });
   protected readonly source = signal<AddonModWikiPageSource | undefined>(undefined);
   protected readonly isPlain = computed(() => (this.source()?.contentformat ?? 'html') !== 'html');
@@ -93,16 +109,25 @@ export class AddonModWikiEditPage implements OnInit {
     return { pageid: page, section: this.section() ?? '', title: this.pageTitle() ?? '', groupid, userid };
   });
 
+  /** The editor keeps the text. */
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonModWikiEditPage:${this.cmId()}:${JSON.stringify(this.editorExtraParams())}`,
+    () => (this.typedTitle() === this.original.title ? undefined : { title: this.typedTitle() }),
+  );
+
   private readonly owner = computed<AddonModWikiOwner>(() => ({
     groupid: this.groupId() ?? 0,
     userid: this.userId() ?? 0,
   }));
+  private readonly editor = viewChild(CoreRichTextEditorComponent);
   private readonly formElement = viewChild<ElementRef<HTMLElement>>('formElement');
   private readonly destroyRef = inject(DestroyRef);
   private readonly block = new CoreSyncPageBlock();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  /** The version of the page that the author knows of. */
-  private knownVersion = 0;
+  /** The version of the page that the author knows of; none where the text comes from an older draft. */
+  private knownVersion?: number;
+  /** What was sent without an answer: the site may have it. */
+  private maybeSent?: string;
   private wiki?: AddonModWikiRecord;
   private files: readonly CoreWSFileRecord[] = [];
   private stored?: AddonModWikiStoredPage;
@@ -115,10 +140,19 @@ export class AddonModWikiEditPage implements OnInit {
   constructor() {
     askBeforeLeaving({
       hasChanges: () => this.hasDataChanged(),
-      isInDrafts: () => this.titleControl.value === this.original.title,
-      discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
+      isInDrafts: () => true,
+      discard: () => {
+        this.unsaved.end();
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+      },
     });
     this.destroyRef.onDestroy(() => clearInterval(this.renewLockInterval));
+    effect(() => {
+      // A draft of yesterday knows nothing of what others have written since.
+      if (this.editor()?.isOutdated() && this.editing()) {
+        untracked(() => this.showTheirs());
+      }
+    });
   }
 
   ngOnInit(): void {
@@ -134,6 +168,9 @@ export class AddonModWikiEditPage implements OnInit {
       this.wiki = await AddonModWiki.instance.getWiki(this.courseId(), this.cmId());
       await (this.pageId() ? this.openPage(this.pageId()!) : this.openNewPage(this.wiki));
       this.original = { title: this.titleControl.value, content: this.contentControl.value };
+      if (this.canEditTitle()) {
+        this.titleControl.setValue((await this.unsaved.restore())?.title ?? this.original.title);
+      }
     } catch (error) {
       this.failure.set(error);
     }
@@ -153,7 +190,9 @@ export class AddonModWikiEditPage implements OnInit {
         return;
       }
       this.isSaved = true;
+      this.unsaved.end();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+      CoreEvents.trigger(AddonModWikiProvider.PAGE_SAVED, { cmId: this.cmId() }, this.siteId);
       await this.close(title);
     } catch (error) {
       this.wasRefused.set(true);
@@ -180,6 +219,10 @@ export class AddonModWikiEditPage implements OnInit {
     this.source.set(source);
     this.knownVersion = source.version;
     this.contentControl.setValue(this.toShow(source.content));
+    this.keepLock(pageId);
+  }
+
+  private keepLock(pageId: number): void {
     if (!this.destroyRef.destroyed) {
       this.renewLockInterval = setInterval(() => void ignoreErrors(this.renewLock(pageId)), RENEW_LOCK_MS);
     }
@@ -198,51 +241,90 @@ export class AddonModWikiEditPage implements OnInit {
         throw translatedError('addon.mod_wiki.alreadysent');
       }
       this.contentControl.setValue(this.stored.data.content);
+    } else if (
+      (await ignoreErrors(AddonModWiki.instance.getSubwikis(wiki)))?.find(isOwnedBy(this.owner()))?.canedit === false
+    ) {
+      // Before somebody writes what the site wouldn't take.
+      throw translatedError('addon.mod_wiki.cannoteditpage');
     }
   }
 
-  /** When somebody else has changed the page, both texts are there from now on. */
+  /** When somebody else has changed what the author is writing in, both texts are there from now on. */
   private async renewLock(pageId: number): Promise<void> {
     const version = await AddonModWiki.instance.renewLock(pageId, this.section());
-    if (version !== this.source()?.version) {
+    const former = this.source()!;
+    if (version !== former.version) {
       const source = await AddonModWiki.instance.getPageForEditing(pageId, this.section());
       this.source.set(source);
-      const { escapeHTML, replaceNewLines } = CoreTextUtils.instance;
-      this.theirs.set(
-        this.isPlain() ? replaceNewLines(escapeHTML(source.content), '<br>') : this.toShow(source.content),
-      );
+      if (source.content !== former.content) {
+        this.showTheirs();
+      } else if (this.knownVersion === former.version) {
+        // Another section.
+        this.knownVersion = source.version;
+      }
     }
+  }
+
+  private showTheirs(): void {
+    this.knownVersion = undefined;
+    const { content } = this.source()!;
+    const { escapeHTML, replaceNewLines } = CoreTextUtils.instance;
+    this.theirs.set(this.isPlain() ? replaceNewLines(escapeHTML(content), '<br>') : this.toShow(content));
   }
 
   /** Gives nothing when the author has to decide first. */
   private async savePage(): Promise<true | undefined> {
     const pageId = this.pageId()!;
-    const content = String(restorePluginfileUrls(this.contentControl.value, [...this.files]));
-    await this.renewLock(pageId);
-    // An earlier try may have lacked only its answer.
-    if (!this.hasArrived(content)) {
-      const { version } = this.source()!;
-      if (version !== this.knownVersion) {
-        this.knownVersion = version;
-        void CoreDomUtils.instance.showErrorModal('addon.mod_wiki.wrongversionlock', true);
+    // It would keep others out after the page is saved.
+    clearInterval(this.renewLockInterval);
+    try {
+      const isSaved = await this.sendPage(
+        pageId,
+        String(restorePluginfileUrls(this.contentControl.value, [...this.files])),
+      );
+      if (!isSaved) {
+        this.keepLock(pageId);
         return undefined;
       }
-      try {
-        await AddonModWiki.instance.savePage(pageId, content, this.section());
-      } catch (error) {
-        if (isWebServiceError(error) || !(await promiseWorks(this.renewLock(pageId))) || !this.hasArrived(content)) {
-          throw error;
-        }
-      }
+    } catch (error) {
+      this.keepLock(pageId);
+      throw error;
     }
     await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId));
     return true;
   }
 
-  /** Whether the new version of the page says what the author has written. */
-  private hasArrived(content: string): boolean {
-    const source = this.source()!;
-    return source.version !== this.knownVersion && wordsOf(source.content) === wordsOf(content);
+  private async sendPage(pageId: number, content: string): Promise<boolean> {
+    await this.renewLock(pageId);
+    const { version } = this.source()!;
+    // An earlier try may have lacked only its answer.
+    const isOwn = version !== this.knownVersion && this.maybeSent !== undefined && this.says(this.maybeSent);
+    if (isOwn && this.maybeSent === content) {
+      return true;
+    }
+    if (!isOwn && version !== this.knownVersion) {
+      this.knownVersion = version;
+      void CoreDomUtils.instance.showErrorModal('addon.mod_wiki.wrongversionlock', true);
+      return false;
+    }
+    try {
+      await AddonModWiki.instance.savePage(pageId, content, this.section());
+    } catch (error) {
+      if (isWebServiceError(error)) {
+        throw error;
+      }
+      this.maybeSent = content;
+      const hasAsked = await promiseWorks(this.renewLock(pageId));
+      if (!hasAsked || this.source()!.version === version || !this.says(content)) {
+        throw error;
+      }
+    }
+    return true;
+  }
+
+  /** Whether the page is by now what the author has written. */
+  private says(content: string): boolean {
+    return wordsOf(this.source()!.content) === wordsOf(content);
   }
 
   /** Gives whether the site has it by now. */
