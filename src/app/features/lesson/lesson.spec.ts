@@ -207,6 +207,16 @@ describe('a retake of a lesson', () => {
     expect(await countOnSite()).toBe(3);
   });
 
+  it('goes on at the next page when the teacher deletes the question that one answers', async () => {
+    await open(KNOTS);
+    await session.begin(false);
+    await session.readPage(places.get('Red and green')!);
+    await demo.control({ lessonPage: { activity: KNOTS, deleted: 'Red and green' } });
+    const { newpageid, feedback } = await send('Red and green', choice('Red and green', 0));
+    expect([newpageid, feedback]).toEqual([places.get('Explain it'), expect.stringContaining('no longer exists')]);
+    expect((await session.readPage(places.get('Red and green')!)).newpageid).toBe(newpageid);
+  });
+
   it.each([
     { what: 'and the device has heard of it', isKnown: true },
     { what: 'while the learner was on a train', isKnown: false },

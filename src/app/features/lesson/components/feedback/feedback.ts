@@ -18,10 +18,10 @@ export interface AddonModLessonProcessData extends AddonModLessonProcessed {
   template: `
     @let data = this.data();
     @if (data.ongoingscore && !data.reviewmode) {
-      <p class="score">{{ data.ongoingscore }}</p>
+      <p class="core-hint">{{ data.ongoingscore }}</p>
     }
     @if (!data.reviewmode || review()) {
-      <ion-card class="ion-padding" role="status">
+      <ion-card role="status">
         @if (!data.reviewmode) {
           <addon-mod-lesson-text [text]="data.feedback" [lesson]="lesson()" [courseId]="courseId()" />
         }
@@ -33,15 +33,14 @@ export interface AddonModLessonProcessData extends AddonModLessonProcessed {
       </ion-card>
     }
     @if (review() || data.buttons.length) {
-      <div class="buttons">
+      <div class="core-actions">
         @if (review()) {
-          <ion-button expand="block" fill="outline" class="ion-text-wrap" (click)="finished.emit()">
+          <ion-button fill="outline" class="ion-text-wrap" (click)="finished.emit()">
             {{ 'addon.mod_lesson.finish' | translate }}
           </ion-button>
         }
         @for (button of data.buttons; track $index) {
           <ion-button
-            expand="block"
             class="ion-text-wrap"
             [fill]="$first ? 'solid' : 'outline'"
             (click)="pageChosen.emit(button.pageId)"
@@ -54,19 +53,11 @@ export interface AddonModLessonProcessData extends AddonModLessonProcessed {
   `,
   styles: `
     ion-card {
+      padding: var(--core-space-4);
       font-size: var(--core-text-body);
     }
     ion-card p {
       margin: var(--core-space-2) 0 0;
-    }
-    .score {
-      margin: var(--core-space-3) var(--core-space-4) 0;
-      color: var(--core-muted-text);
-    }
-    .buttons {
-      display: grid;
-      gap: var(--core-space-2);
-      padding: 0 var(--core-space-3) var(--core-space-4);
     }
   `,
 })

@@ -1,5 +1,6 @@
 import { Component, ElementRef, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -15,19 +16,24 @@ import { AddonModLessonPasswordFieldComponent } from './password-field';
     AddonModLessonPasswordFieldComponent,
     CoreModalHeaderComponent,
     IonButton,
+    IonCard,
     IonContent,
     IonIcon,
     TranslatePipe,
   ],
   template: `
     <ion-header [modalTitle]="'core.login.password' | translate" (close)="closeModal()" />
-    <ion-content class="addon-mod_lesson-password-modal ion-padding">
+    <ion-content class="addon-mod_lesson-password-modal">
       <form #passwordForm novalidate (submit)="submitPassword($event, field.password())">
-        <addon-mod-lesson-password-field #field (entered)="submitPassword($event, field.password())" />
-        <ion-button type="submit" expand="block" class="ion-margin-top">
-          {{ 'addon.mod_lesson.continue' | translate }}
-          <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
-        </ion-button>
+        <ion-card>
+          <addon-mod-lesson-password-field #field (entered)="submitPassword($event, field.password())" />
+        </ion-card>
+        <div class="core-actions">
+          <ion-button type="submit">
+            {{ 'addon.mod_lesson.continue' | translate }}
+            <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
+          </ion-button>
+        </div>
       </form>
     </ion-content>
   `,

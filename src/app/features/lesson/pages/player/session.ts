@@ -5,8 +5,9 @@ import { describeAnswer } from '../../judge/answers';
 import { getReasonOfRefusal } from '@/services/sync/outbox-sync';
 import { learnSiteClock, recallSiteClock, siteNow } from '@/services/site-clock';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { isWebServiceError } from '@/services/utils/utils/ws-errors';
+import { isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreTimeUtils } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
 import { AddonModLesson } from '../../services/lesson';
 import {
   AddonModLessonKnownRetake,
@@ -126,8 +127,9 @@ export class AddonModLessonSession {
   }
 
   readPage(pageId: number): Promise<AddonModLessonPageData> {
+    const read = (id: number) => AddonModLesson.instance.getPageData(this.lesson, id, FRESH, this.review);
     return this.onSiteOrDevice(
-      () => AddonModLesson.instance.getPageData(this.lesson, pageId, FRESH, this.review),
+      () => read(pageId).catch(async (error) => read((await this.findAround(pageId, error)).reached)),
       (device) => device.readPage(pageId),
     );
   }
@@ -145,7 +147,7 @@ export class AddonModLessonSession {
         // Otherwise nobody could tell whether a lost answer has arrived.
         this.counted = Promise.resolve((await this.counted) ?? (await this.readCount()));
         const sending = AddonModLesson.instance.processPage(this.lesson, pageId, data, this.review);
-        const processed = await this.noteLoss(pageId, sending);
+        const processed = await this.noteLoss(pageId, sending).catch((error) => this.goAround(pageId, data, error));
         this.follow(pageId, data, processed);
         return processed;
       },
@@ -190,6 +192,39 @@ export class AddonModLessonSession {
         return data;
       },
     );
+  }
+
+  /** The teacher has deleted the page while somebody was at it. What they wrote there can still be read. */
+  private async goAround(
+    pageId: number,
+    data: AddonModLessonFormData,
+    error: unknown,
+  ): Promise<AddonModLessonProcessed> {
+    const { next } = await this.findAround(pageId, error);
+    await this.keepNotTaken(pageId, data, error);
+    const feedback = Translate.instance.instant('addon.mod_lesson.pagedeleted') as string;
+    return { ...WITHOUT_FEEDBACK, inmediatejump: false, noanswer: true, feedback, newpageid: next };
+  }
+
+  /**
+   * A page that exists, in place of one that was deleted; with any other error, this fails with it.
+   *
+   * @returns The page after it, or the end; and the same for who only comes to it, and mustn't end the lesson by that.
+   */
+  private async findAround(pageId: number, error: unknown): Promise<{ next: number; reached: number }> {
+    const pages = isGone(error) ? await AddonModLesson.instance.getPages(this.lesson, FRESH) : [];
+    const exists = (id = 0): boolean => pages.some((page) => page.id === id);
+    if (!pages.length || exists(pageId)) {
+      throw error;
+    }
+    const deleted = await ignoreErrors(AddonModLesson.instance.getPageData(this.lesson, pageId, FROM_DEVICE));
+    const after = deleted?.page?.nextpageid;
+    if (after === 0) {
+      return { next: LESSON_EOL, reached: pages.at(-1)!.id };
+    }
+    const { firstpageid, lastpageseen } = await this.readAccess();
+    const next = [after, lastpageseen].find(exists) ?? firstpageid;
+    return { next, reached: next };
   }
 
   private canPlayOffline(): boolean {

@@ -2,6 +2,7 @@ import { Component, ElementRef, OnInit, Type, inject, input, signal, viewChild }
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -25,6 +26,7 @@ interface AccessRuleData {
     CoreModalHeaderComponent,
     IonButton,
     IonContent,
+    IonIcon,
     ReactiveFormsModule,
     TranslatePipe,
   ],

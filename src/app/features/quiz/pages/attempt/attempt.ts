@@ -1,5 +1,6 @@
 import { Component, OnInit, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -39,6 +40,7 @@ interface AddonModQuizAttemptReport {
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonButton,
+    IonCard,
     IonContent,
     IonIcon,
     IonItem,

@@ -422,6 +422,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy, AddonModQuizNa
       const state = await this.whileBusy('core.sending', () => this.processAttempt({ finish: userFinish, timeUp }));
       await this.afterTheEnd(state, timeUp);
     } catch (error) {
+      if (userFinish && errorCodeOf(error) === 'invalidtoken') {
+        await this.session.keepEnd();
+      }
       await (timeUp && !isAlreadyClosed(error) ? this.handInLater(error) : this.sendingFailed(error));
     }
   }

@@ -220,6 +220,12 @@ export class AddonModQuizSession {
     return (await this.sendKept(this.played.attempt)).warning;
   }
 
+  /** The user has handed in the attempt, but must sign in once more: that is enough then. */
+  async keepEnd(): Promise<void> {
+    const { quiz, attempt } = this.played;
+    await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, {}, { finish: true });
+  }
+
   /** The site couldn't be told that the time is over. From now on the device has the answers, and sends them. */
   async keepForLater(answers: CoreQuestionAnswers, mayHaveArrived: boolean): Promise<void> {
     const { quiz, attempt } = this.played;
