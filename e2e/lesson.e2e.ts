@@ -149,6 +149,9 @@ test('a lesson asks for its password, runs against the clock, and is taken once'
   await press(page, 'Start');
   await expect(page).not.toHaveURL(/lantern/);
   await expect(screen(page).locator('core-timer')).toContainText(/09:5\d|10:00/);
+  // One tap on "Back" must not cost the only attempt.
+  await page.goBack();
+  await page.locator('ion-alert', { hasText: "can't continue it" }).getByText('Cancel').click();
   await choose(page, 'Straight towards you');
   await press(page, 'Continue');
   await writeEssay(page, 'So that they miss each other.');

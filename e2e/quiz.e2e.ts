@@ -84,7 +84,12 @@ test('a quiz asks for its password, goes in order, and says what it brought', as
   await answer(page, 3).fill('Fog, no wind.');
   await press(page, 'Next');
   await expect(screen(page).getByText('Answer saved')).toHaveCount(3);
-  await handIn(page);
+  // Who has to sign in first doesn't submit twice.
+  await control(site, { expireTokens: 'student' });
+  await press(page, 'Submit all and finish');
+  await page.locator('ion-alert').getByText('OK').click();
+  await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
+  await press(page, 'Sign in');
 
   await expect(page.getByText('No more attempts are allowed')).toBeVisible();
   await page.getByText('Finished').click();

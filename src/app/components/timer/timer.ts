@@ -10,6 +10,9 @@ import { CoreTimeUtils } from '@/singletons/companions';
 /** Shorter than the second that it counts: a late tick must not skip one. */
 const TICK_MS = 250;
 
+/** Seconds left from which on the clock doesn't urge anybody. */
+const CALM_FROM = 3600;
+
 /** Seconds left when screen readers speak of them, and how long the words stand there. */
 const SPOKEN_AT = [300, 60];
 const SPOKEN_FOR = 10;
@@ -32,6 +35,7 @@ export class CoreTimerComponent implements OnDestroy {
 
   readonly finished = output<void>();
 
+  protected readonly CALM_FROM = CALM_FROM;
   protected readonly timeLeft = signal(0);
   protected readonly spokenTimeLeft = computed(() =>
     SPOKEN_AT.find((seconds) => this.timeLeft() <= seconds && this.timeLeft() > seconds - SPOKEN_FOR),

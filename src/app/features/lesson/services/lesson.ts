@@ -92,8 +92,11 @@ export class AddonModLessonProvider {
     return true;
   }
 
-  getAccessInformation(lesson: LessonPlace, options?: CoreReadOptions): Promise<AddonModLessonAccess> {
-    return this.read('mod_lesson_get_lesson_access_information', lesson, {}, options, false);
+  /** What keeps somebody out ends by the clock: while the site can be asked, no stored answer will do. */
+  getAccessInformation(lesson: LessonPlace, options: CoreReadOptions = {}): Promise<AddonModLessonAccess> {
+    const { readingStrategy = ReadingStrategy.PreferNetwork } = options;
+    const method = 'mod_lesson_get_lesson_access_information';
+    return this.read(method, lesson, {}, { ...options, readingStrategy }, false);
   }
 
   /** The user has opened the lesson. Where nothing secret goes with it, `CoreCourseViews` tells that too. */
@@ -232,13 +235,6 @@ export class AddonModLessonProvider {
     options?: CoreReadOptions,
   ): Promise<AddonModLessonUserRetake> {
     return this.read('mod_lesson_get_user_attempt', lesson, { userid: userId, lessonattempt: retake }, options, false);
-  }
-
-  async invalidate(lesson: LessonPlace, courseId: number, siteId?: string): Promise<void> {
-    await Promise.all([
-      this.lessons.invalidate(courseId, siteId),
-      this.answers.invalidate(lesson.coursemodule, siteId),
-    ]);
   }
 
   /** @param withPassword Whether the function wants the password of the lesson. */

@@ -113,9 +113,7 @@ export class AddonModQuizHelperProvider {
     try {
       const started = await AddonModQuiz.instance.startAttempt(quiz.id, preflightData);
       await learnSiteClock(started.timestart, asked, CoreTimeUtils.instance.timestamp());
-      // If the app ends now, its next start must find the attempt.
-      await ignoreErrors(AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course));
-      // And without a network the quiz must not say that none has begun.
+      // Without a network the quiz must not say that none has begun.
       void ignoreErrors(AddonModQuiz.instance.getUserAttempts(quiz.id, { cmId: quiz.coursemodule }));
       return started;
     } catch (error) {

@@ -179,13 +179,11 @@ export class AddonModQuizSyncProvider extends CoreFeatureSync {
       warnings.push(...(refused ? [refused] : []));
     }
     await AddonModQuizOffline.instance.removeAttempt(waiting.id, siteId);
-    await ignoreErrors(
-      Promise.all([
-        AddonModQuiz.instance.invalidateQuiz(quiz.id, quiz.course, siteId),
-        AddonModQuiz.instance.invalidateAttempt(waiting.id, siteId),
-        !!waiting.finished && CoreCourse.instance.moduleMayBeDone(quiz.course, quiz.coursemodule, siteId),
-      ]),
-    );
+    // It may also have gone on elsewhere.
+    (await CoreSites.instance.getSite(siteId)).noteChange();
+    if (waiting.finished) {
+      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(quiz.course, quiz.coursemodule, siteId));
+    }
     return { state, warnings };
   }
 

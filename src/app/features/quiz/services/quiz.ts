@@ -3,7 +3,7 @@ import { CoreWSError } from '@/classes/errors';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreQuestion, CoreQuestionAnswers, CoreQuestionRecord } from '@/features/question';
 import { siteNow } from '@/services/site-clock';
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
@@ -68,7 +68,12 @@ export class AddonModQuizProvider {
   }
 
   getQuizAccessInformation(quizId: number, options: AddonModQuizReadOptions): Promise<AddonModQuizAccessInformation> {
-    return this.read('mod_quiz_get_quiz_access_information', { quizid: quizId }, `${quizId}:access`, options);
+    return this.read(
+      'mod_quiz_get_quiz_access_information',
+      { quizid: quizId },
+      `${quizId}:access`,
+      byTheClock(options),
+    );
   }
 
   /** @param attemptId 0: the last one. */
@@ -81,7 +86,7 @@ export class AddonModQuizProvider {
       'mod_quiz_get_attempt_access_information',
       { quizid: quizId, attemptid: attemptId },
       `${quizId}:attemptaccess:${attemptId}`,
-      options,
+      byTheClock(options),
     );
   }
 
@@ -179,17 +184,6 @@ export class AddonModQuizProvider {
     return this.read('mod_quiz_get_attempt_review', { attemptid: attemptId }, `attempt:${attemptId}:review`, options);
   }
 
-  // Reading again
-
-  /** Everything about a quiz and the attempts of the user, except for the questions. */
-  async invalidateQuiz(quizId: number, courseId: number, siteId?: string): Promise<void> {
-    await Promise.all([this.quizzes.invalidate(courseId, siteId), this.invalidate(`${quizId}:`, siteId)]);
-  }
-
-  invalidateAttempt(attemptId: number, siteId?: string): Promise<void> {
-    return this.invalidate(`attempt:${attemptId}:`, siteId);
-  }
-
   // Telling the site
 
   /** Begins an attempt: its time runs from now on. Fails with the reason when the site doesn't let the user. */
@@ -263,11 +257,11 @@ export class AddonModQuizProvider {
       await AddonModQuizOffline.instance.saveAttempt(quiz, attempt, answers, { finish, timeUp }, siteId);
       return attempt.state;
     }
+    const site = await CoreSites.instance.getSite(siteId);
     if (finish || timeUp) {
       // Now: the app may end before the answer is here, and must not offer to go on with the attempt.
-      await ignoreErrors(this.invalidateQuiz(quiz.id, quiz.course, siteId));
+      site.noteChange();
     }
-    const site = await CoreSites.instance.getSite(siteId);
     try {
       const { state } = await site.write<{ state: string }>('mod_quiz_process_attempt', {
         attemptid: attempt.id,
@@ -348,14 +342,15 @@ export class AddonModQuizProvider {
       ...getReadingStrategyPreSets(readingStrategy),
     });
   }
-
-  private async invalidate(key: string, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(PREFIX + key);
-  }
 }
 
 export class AddonModQuiz extends makeSingleton(AddonModQuizProvider) {}
+
+/** For what keeps somebody out: that ends at its time, however fresh a stored answer is. */
+const byTheClock = (options: AddonModQuizReadOptions): AddonModQuizReadOptions => ({
+  ...options,
+  readingStrategy: options.readingStrategy ?? ReadingStrategy.PreferNetwork,
+});
 
 function pairs(record: Readonly<Record<string, string>>): NamedValue[] {
   return Object.entries(record).map(([name, value]) => ({ name, value }));

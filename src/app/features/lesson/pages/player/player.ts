@@ -13,6 +13,7 @@ import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar';
 import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreTimerComponent } from '@/components/timer/timer';
 import { CoreCourse } from '@/core/courses/services/course';
 import { askBeforeLeaving } from '@/services/leave-checks';
@@ -58,6 +59,13 @@ interface ShownQuestion {
   question: AddonModLessonQuestion;
   form: FormGroup;
   atFirst: unknown;
+}
+
+/** What was chosen or typed, and isn't sent yet. */
+interface UnsentAnswer {
+  retake: number;
+  pageId: number;
+  values: Record<string, unknown>;
 }
 
 /** Where a user plays a lesson, page by page, to its end, and looks through it afterwards. */
@@ -141,6 +149,13 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   private end?: AddonModLessonEolData;
   /** What was sent from the page on screen, though it is no answer yet. */
   private unfinished?: Record<string, unknown>;
+  private readonly unsentAnswer = signal<UnsentAnswer | undefined>(undefined);
+  private readonly unsent = new CoreUnsavedFields<UnsentAnswer>(
+    () => `AddonModLessonAnswer#${this.lessonId()}`,
+    () => this.unsentAnswer(),
+  );
+  /** It stood there when the app was closed, or the session ended. */
+  private leftAnswer?: UnsentAnswer;
   private isBusy = false;
   /** What keeps the page busy. Never fails. */
   private working: Promise<void> = Promise.resolve();
@@ -150,10 +165,11 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     askBeforeLeaving({
       // An answer on its way is no loss, unless it comes back.
       hasChanges: () => (this.isBusy ? this.untilFree().then(() => this.mayLose()) : this.mayLose()),
-      isInDrafts: () => !this.hasChangedAnswer() || this.questions()[0]?.question.template === 'essay',
+      isInDrafts: () => true,
       question: () => (this.endsWhenLeft() ? Translate.instance.instant('addon.mod_lesson.confirmleave') : undefined),
       discard: () => {
         this.tellFormCancelled();
+        this.unsent.end();
         this.forceLeave = true;
       },
     });
@@ -199,6 +215,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
         await CoreNavigator.instance.back();
         return;
       } else {
+        this.leftAnswer = await this.unsent.restore();
         const { pageId, messages } = await this.session.begin(this.hasBegun || this.continueLast());
         this.hasBegun = true;
         CoreNavigator.instance.addRecords({ hasBegun: true });
@@ -268,6 +285,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       await this.showPage(processed.newpageid, processed.messages);
     } else {
       this.questions.set([]);
+      this.unsentAnswer.set(undefined);
       this.processData.set({ ...processed, buttons: this.getWaysOn(processed) });
       void this.content().scrollToTop(0);
     }
@@ -303,9 +321,12 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       return;
     }
     const helper = AddonModLessonHelper.instance;
+    this.unsentAnswer.set(undefined);
     if (data.page.type === 0) {
       const { question, form } = helper.getQuestion(data);
-      this.questions.set([{ question, form, atFirst: structuredClone(form.getRawValue()) }]);
+      const shown = { question, form, atFirst: structuredClone(form.getRawValue()) };
+      this.questions.set([shown]);
+      this.keepAnswer(shown, data.newpageid);
       if (this.unfinished && data.newpageid === this.currentPage()) {
         form.patchValue(this.unfinished);
       }
@@ -326,6 +347,22 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     if (data.displaymenu && !this.lessonPages().length) {
       void this.loadMenu();
     }
+  }
+
+  /** Essays are kept by their editor. */
+  private keepAnswer(shown: ShownQuestion, pageId: number): void {
+    if (this.review() || shown.question.template === 'essay') {
+      return;
+    }
+    const { retake } = this.session;
+    const { form } = shown;
+    form.valueChanges.subscribe(() => {
+      this.unsentAnswer.set(isChanged(shown) ? { retake, pageId, values: form.getRawValue() } : undefined);
+    });
+    if (this.leftAnswer?.retake === retake && this.leftAnswer.pageId === pageId) {
+      form.patchValue(this.leftAnswer.values);
+    }
+    this.leftAnswer = undefined;
   }
 
   // The end
@@ -385,6 +422,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   private showEndOf(data: AddonModLessonEolData): void {
     this.end = data;
     this.questions.set([]);
+    this.unsentAnswer.set(undefined);
     this.processData.set(undefined);
     this.eolData.set(data);
     void this.content().scrollToTop(0);
@@ -461,7 +499,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
 
   private hasChangedAnswer(): boolean {
     const [shown] = this.showsPage() ? this.questions() : [];
-    return !!shown && !CoreUtils.instance.basicLeftCompare(shown.form.getRawValue(), shown.atFirst, 3);
+    return !!shown && isChanged(shown);
   }
 
   private mayLose(): boolean {
@@ -524,6 +562,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       void CoreDomUtils.instance.showErrorModalDefault(error, defaultText, true);
     }
   }
+}
+
+function isChanged({ form, atFirst }: ShownQuestion): boolean {
+  return !CoreUtils.instance.basicLeftCompare(form.getRawValue(), atFirst, 3);
 }
 
 const sizeOf = (pixels: number | false | undefined): string | undefined => (pixels ? `${pixels}px` : undefined);
