@@ -187,6 +187,9 @@ test('questions can be checked and tried again, with the certainty of the answer
   await expect(question(page, 1)).toContainText('Correct');
 
   await open(page, client, FOG_HORN);
+  await expect(page.getByText("The app can't show this quiz.")).toBeVisible();
+  await expect(page.getByText('quizaccess_whistle')).toBeHidden();
+  await page.getByText('Show more').click();
   await expect(page.getByText('quizaccess_whistle')).toBeVisible();
   await expect(page.getByText('soundwave')).toBeVisible();
   await expect(button(page, 'Start attempt')).toBeHidden();

@@ -8,7 +8,7 @@ import type { AddonModQuizQuiz } from '../services/quiz-records';
   selector: 'addon-mod-quiz-access-offline-attempts',
   imports: [TranslatePipe],
   template: `
-    <h2>{{ 'core.settings.synchronization' | translate }}</h2>
+    <h2 class="core-big">{{ 'core.settings.synchronization' | translate }}</h2>
     <p>{{ 'addon.mod_quiz.confirmcontinueoffline' | translate: { $a: quiz().syncTimeReadable } }}</p>
   `,
 })

@@ -10,7 +10,7 @@ import type { AddonModQuizQuiz } from '../services/quiz-records';
   selector: 'addon-mod-quiz-access-password',
   imports: [CoreShowPasswordComponent, IonInput, ReactiveFormsModule, TranslatePipe],
   template: `
-    <h2>{{ 'addon.mod_quiz.quizpassword' | translate }}</h2>
+    <h2 class="core-big">{{ 'addon.mod_quiz.quizpassword' | translate }}</h2>
     <p>{{ 'addon.mod_quiz.requirepasswordmessage' | translate }}</p>
     <core-show-password name="quizpassword">
       <ion-input

@@ -8,7 +8,7 @@ import type { AddonModQuizQuiz } from '../services/quiz-records';
   selector: 'addon-mod-quiz-access-time-limit',
   imports: [TranslatePipe],
   template: `
-    <h2>{{ 'addon.mod_quiz.confirmstartheader' | translate }}</h2>
+    <h2 class="core-big">{{ 'addon.mod_quiz.confirmstartheader' | translate }}</h2>
     <p>{{ 'addon.mod_quiz.confirmstart' | translate: { $a: quiz().readableTimeLimit } }}</p>
   `,
 })

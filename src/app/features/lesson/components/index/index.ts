@@ -131,11 +131,13 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
 
   protected override async read(options: CoreReadOptions): Promise<LessonContent> {
     const activity = await AddonModLesson.instance.getLesson(this.courseId(), this.module().id, options);
-    const [access, started, lesson, waiting, retakeToReview] = await Promise.all([
+    const [access, started, lesson, waiting, hasOffline, retakeToReview] = await Promise.all([
       AddonModLesson.instance.getAccessInformation(activity, options),
       ignoreErrors(AddonModLesson.instance.getStartTime(activity, options)),
       AddonModLesson.instance.openLesson(activity, options),
       AddonModLessonOffline.instance.getRetake(activity.id),
+      // Also what the site refused: it can be sent again.
+      AddonModLessonOffline.instance.outbox.has(activity.id),
       AddonModLessonSync.instance.getRetakeToReview(activity.id),
     ]);
     // Without a network, what the site said is older than what was done here since.
@@ -146,7 +148,7 @@ export class AddonModLessonIndexComponent extends CoreCourseActivityFrameCompone
       access,
       lesson,
       retakeToReview,
-      hasOffline: !!waiting,
+      hasOffline,
       leftDuringTimed: access.leftduringtimedsession || (waiting ? !waiting.finished : !!(known && known.next)),
       finishedOffline: !!waiting?.finished,
     };
