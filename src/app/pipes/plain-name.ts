@@ -11,6 +11,11 @@ export function plainName(name = ''): string {
   return CoreTextUtils.instance.cleanTags(keepLanguage(name, Translate.instance.getCurrentLang() ?? ''), true);
 }
 
+/** Several people may have an account on the same site: "Harbour School (Maya Okafor)". */
+export function accountName({ siteName, fullName }: { siteName?: string; fullName?: string }): string {
+  return fullName ? `${plainName(siteName)} (${fullName})` : plainName(siteName);
+}
+
 @Pipe({ name: 'corePlainName', pure: false })
 export class CorePlainNamePipe implements PipeTransform {
   transform(name?: string): string {

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { scopeStyles } from '@/components/style/scope-styles';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreApp, CoreFile } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
@@ -24,7 +25,6 @@ import type {
 } from './services/data-records';
 import { AddonModDataSync } from './services/data-sync';
 import { drawList, drawOne } from './services/template';
-import { scopeStyles } from './services/template-css';
 
 const COURSE = 20;
 const COUNTED = 2140;

@@ -1,6 +1,7 @@
 import { Component, input } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreNavigator } from '@/singletons/companions';
@@ -9,13 +10,15 @@ import type { CoreCourseBlock } from '../services/block-delegate';
 /** A block that is only its title; a tap opens its page, if it has one. */
 @Component({
   selector: 'core-block-only-title',
-  imports: [IonItem, IonLabel, TranslatePipe],
+  imports: [IonItem, IonLabel, IonList, TranslatePipe],
   template: `
-    <ion-item [button]="!!link()" [detail]="!!link()" (click)="gotoBlock($event)">
-      <ion-label class="ion-text-wrap"
-        ><h2>{{ title() | translate }}</h2></ion-label
-      >
-    </ion-item>
+    <ion-list>
+      <ion-item [button]="!!link()" [detail]="!!link()" (click)="gotoBlock($event)">
+        <ion-label class="ion-text-wrap"
+          ><h2>{{ title() | translate }}</h2></ion-label
+        >
+      </ion-item>
+    </ion-list>
   `,
 })
 export class CoreBlockOnlyTitleComponent {

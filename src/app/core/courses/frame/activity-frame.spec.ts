@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { page } from 'vitest/browser';
-import { CoreError } from '@/classes/errors';
+import { CoreError, CoreWSError } from '@/classes/errors';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreApp } from '@/singletons/companions';
@@ -86,6 +86,13 @@ describe('the frame of an activity', () => {
     talk.error = undefined;
     await page.getByRole('button', { name: 'Try again' }).click();
     await expect.element(page.getByText('Read 1 times')).toBeVisible();
+  });
+
+  it('that the site keeps closed leads back to the course, and has nothing to try again', async () => {
+    await open((made) => (made.error = new CoreWSError({ errorcode: 'requireloginerror', message: 'Not open yet' })));
+    await expect.element(page.getByText('Not open yet')).toBeVisible();
+    await expect.element(page.getByRole('button', { name: 'Back to the course' })).toBeVisible();
+    await expect.element(page.getByRole('button', { name: 'Try again' })).not.toBeInTheDocument();
   });
 
   it('ends every refresh, whatever fails, and keeps what it showed', async () => {

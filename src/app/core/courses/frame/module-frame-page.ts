@@ -5,15 +5,14 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreNavigator } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { idParam } from '@/singletons/params';
 import { CoreCourse } from '../services/course';
 import type { CoreCourseModuleRecord } from '../services/records';
+import { CoreCourseModuleFailureComponent } from './module-failure';
 import type { CoreCourseModuleScreen } from './resource-frame';
 import { tellVisits } from './visits';
 
@@ -24,11 +23,10 @@ import { tellVisits } from './visits';
 @Component({
   selector: 'page-core-course-module-frame',
   imports: [
+    CoreCourseModuleFailureComponent,
     CoreDynamicComponent,
-    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
-    CoreRefusedWorkComponent,
     IonContent,
     IonRefresher,
     IonRefresherContent,
@@ -81,9 +79,8 @@ export class CoreCourseModuleFramePage implements OnInit {
     this.failure.set(undefined);
     try {
       const courseId = this.courseId() || (await CoreCourse.instance.getModulePlace(this.cmId())).courseId;
-      const module = await CoreCourse.instance.getModule(this.cmId(), courseId);
       this.courseId.set(courseId);
-      this.module.set(module);
+      this.module.set(await CoreCourse.instance.getModule(this.cmId(), courseId));
     } catch (error) {
       this.failure.set(error);
     }

@@ -2,10 +2,9 @@ import { Component, computed, contentChildren, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@/components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@/components/context-menu/context-menu-item';
-import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreNavbarButtonsComponent } from '@/components/navbar-buttons/navbar-buttons';
-import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
+import { CoreCourseModuleFailureComponent } from './module-failure';
 import { CoreCourseModuleIntroComponent, activityFrame } from './module-intro';
 import type { CoreCourseResourceFrameComponent } from './resource-frame';
 
@@ -16,13 +15,12 @@ import type { CoreCourseResourceFrameComponent } from './resource-frame';
 @Component({
   selector: 'core-course-module-frame',
   imports: [
+    CoreCourseModuleFailureComponent,
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
     CoreCourseModuleIntroComponent,
-    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CoreNavbarButtonsComponent,
-    CoreRefusedWorkComponent,
     TranslatePipe,
   ],
   templateUrl: './module-frame.html',

@@ -4,22 +4,20 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
-import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { CoreRefusedWorkComponent } from '@/components/refused-work/refused-work';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
+import { CoreCourseModuleFailureComponent } from './module-failure';
 import { CoreCourseModuleFramePage } from './module-frame-page';
 
 /** The page of an activity whose screen is a list: what is opened from it stands beside it on wide screens. */
 @Component({
   selector: 'page-core-course-module-split',
   imports: [
+    CoreCourseModuleFailureComponent,
     CoreDynamicComponent,
-    CoreLoadFailureComponent,
     CoreLoadingComponent,
     CorePageHeaderComponent,
-    CoreRefusedWorkComponent,
     CoreSplitViewComponent,
     IonContent,
     IonRefresher,

@@ -1,9 +1,9 @@
-import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreFilepool } from '@/services/filepool';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites } from '@/singletons/companions';
 import { CoreCourse } from './course';
+import { moduleNotFound } from './module-not-found';
 
 /** What the records of all types of activities have. */
 export interface CoreActivityRecord {
@@ -64,7 +64,7 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
         ? (await this.read(courseId, { ...options, readingStrategy: ReadingStrategy.PreferNetwork })).find(isWanted)
         : undefined);
     if (!found) {
-      throw translatedError('core.course.modulenotfound');
+      throw moduleNotFound();
     }
     return found;
   }

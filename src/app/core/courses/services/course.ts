@@ -1,6 +1,5 @@
 import { Injectable } from '@angular/core';
 import type { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
-import { translatedError } from '@/classes/translated-error';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
@@ -12,6 +11,7 @@ import { SiteSection, toSections } from './contents';
 import { COURSE_STATUS_TABLE, CoreCourseStatusRecord } from './course-status';
 import { CoreCourses } from './courses';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from './records';
+import { moduleNotFound } from './module-not-found';
 
 /** What `CoreEvents.COURSE_STATUS_CHANGED` carries. */
 export interface CoreCourseStatusChangedData {
@@ -92,7 +92,7 @@ export class CoreCourseProvider {
     }
     const module = sections.flatMap(({ modules }) => modules).find(({ id }) => id === cmId);
     if (!module) {
-      throw translatedError('core.course.modulenotfound');
+      throw moduleNotFound();
     }
     return module;
   }
@@ -245,7 +245,7 @@ export class CoreCourseProvider {
       { cacheKey: `CoreCourse:${cacheKey}`, omitExpires: true },
     );
     const { cm } = await reading.catch((error: unknown) => {
-      throw isGone(error) ? translatedError('core.course.modulenotfound') : error;
+      throw isGone(error) ? moduleNotFound() : error;
     });
     return { cmId: cm.id, courseId: cm.course, modName: cm.modname, instance: cm.instance };
   }

@@ -15,8 +15,8 @@ import { GalleryState } from '../state';
         <ion-button [fill]="fill" [disabled]="true">Disabled</ion-button>
       </app-gallery-state>
     }
-    <app-gallery-state name="Block, small, with an icon">
-      <ion-button expand="block"><ion-icon slot="start" name="fas-paper-plane" aria-hidden="true" />Submit</ion-button>
+    <app-gallery-state name="Small, with an icon">
+      <ion-button><ion-icon slot="start" name="fas-paper-plane" aria-hidden="true" />Submit</ion-button>
       <ion-button size="small">Small</ion-button>
       <ion-button aria-label="Delete" fill="clear" color="danger"
         ><ion-icon slot="icon-only" name="trash" aria-hidden="true"

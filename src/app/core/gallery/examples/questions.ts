@@ -32,10 +32,12 @@ import { QUESTIONS } from '@demo-site/school/questions';
       }
     </form>
     <p>{{ aborted() }}</p>
-    <ion-button expand="block" (click)="send()">Save</ion-button>
-    <ion-button expand="block" (click)="finish()">Finish</ion-button>
-    <ion-button expand="block" fill="outline" (click)="begin('interactive')">Several tries</ion-button>
-    <ion-button expand="block" fill="outline" (click)="begin('immediatecbm')">With certainty</ion-button>
+    <div class="core-actions in-flow">
+      <ion-button (click)="send()">Save</ion-button>
+      <ion-button (click)="finish()">Finish</ion-button>
+      <ion-button fill="outline" (click)="begin('interactive')">Several tries</ion-button>
+      <ion-button fill="outline" (click)="begin('immediatecbm')">With certainty</ion-button>
+    </div>
   `,
 })
 export class QuestionsExample {

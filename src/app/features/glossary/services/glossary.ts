@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import { translatedError } from '@/classes/translated-error';
 import { CoreActivityAnswers } from '@/core/courses/services/activity-answers';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
@@ -15,6 +14,7 @@ import type {
   AddonModGlossaryEntryOptions,
   AddonModGlossaryRecord,
 } from './glossary-records';
+import { moduleNotFound } from '@/core/courses/services/module-not-found';
 
 /** What a list of entries answers: a way to browse, or a text to search. */
 export type AddonModGlossaryQuestion = { mode: AddonModGlossaryBrowseMode['key'] } | { search: string };
@@ -136,7 +136,7 @@ export class AddonModGlossaryProvider {
       // The text that led here may stand in another course.
       (await this.getGlossaries(undefined, options)).find(isIts);
     if (!glossary) {
-      throw translatedError('core.course.modulenotfound');
+      throw moduleNotFound();
     }
     return { ...found, glossary };
   }

@@ -5,6 +5,7 @@ import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator } from '@/singletons/companions';
+import { backToCourse } from '../../services/back-to-course';
 import { CoreCourses } from '../../services/courses';
 import { CoreCourseOptions, type CoreCourseOptionsHandlerToDisplay } from '../../services/options-delegate';
 import type { CoreCourseRecord } from '../../services/records';
@@ -17,8 +18,8 @@ import type { CoreCourseRecord } from '../../services/records';
   selector: 'core-course-tabs',
   imports: [CoreTabComponent, CoreTabsComponent, TranslatePipe],
   template: `
-    @if (shownCourse()) {
-      <core-tabs [selectedIndex]="place() + 1" [hideUntil]="place() >= 0">
+    @if (place() >= 0) {
+      <core-tabs [selectedIndex]="place() + 1">
         <core-tab [title]="'core.course.contents' | translate" [opensPage]="true" (ionSelect)="openContents()">
           <ng-template />
         </core-tab>
@@ -72,14 +73,7 @@ export class CoreCourseTabsComponent {
   }
 
   protected openContents(): void {
-    const below = CoreNavigator.instance.getPageBelow();
-    const courseId = this.courseId();
-    if (below?.name === 'CoreCourseSectionPage' && below.params['courseId'] === String(courseId)) {
-      void CoreNavigator.instance.back();
-    } else {
-      const params = { courseId, course: this.course() };
-      void CoreNavigator.instance.push('CoreCourseSectionPage', params, { replace: true, animated: false });
-    }
+    void backToCourse(this.courseId()!, this.course());
   }
 
   protected openTab({ data }: CoreCourseOptionsHandlerToDisplay): void {

@@ -31,7 +31,7 @@ import { CoreBlockCourseBlocksComponent } from '@/core/block/components/course-b
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreNavigator } from '@/singletons/companions';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
 import type { CoreCourseCompletionChangedData } from '../../services/completion';
@@ -231,6 +231,10 @@ export class CoreCourseFormatComponent {
 
   protected nameOf({ formattedName, name }: CoreCourseSectionRecord): string {
     return formattedName || name;
+  }
+
+  protected showPicture(picture: string): void {
+    void CoreDomUtils.instance.viewImage(picture, this.course().displayname || this.course().fullname);
   }
 
   protected openStorage(): void {

@@ -1,4 +1,5 @@
 import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -50,6 +51,7 @@ interface Level {
     IonLabel,
     IonRefresher,
     IonRefresherContent,
+    IonList,
     TranslatePipe,
   ],
   templateUrl: './categories.html',

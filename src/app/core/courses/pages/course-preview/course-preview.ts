@@ -1,4 +1,6 @@
 import { Component, DestroyRef, OnInit, computed, inject, input, signal } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -59,6 +61,8 @@ const PAYMENT_CHECKS = [0, 3000, 10_000, 30_000];
     IonRefresher,
     IonRefresherContent,
     IonSpinner,
+    IonList,
+    IonCard,
     TranslatePipe,
   ],
   templateUrl: './course-preview.html',

@@ -43,9 +43,9 @@ import { ModalController } from '@/singletons/platform';
             />
           </core-show-password>
         </ion-item>
-        <ion-button type="submit" expand="block" class="ion-margin-top" [disabled]="!password()">
-          {{ 'core.courses.enrolme' | translate }}
-        </ion-button>
+        <div class="core-actions">
+          <ion-button type="submit" [disabled]="!password()">{{ 'core.courses.enrolme' | translate }}</ion-button>
+        </div>
       </form>
     </ion-content>
   `,

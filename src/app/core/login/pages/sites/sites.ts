@@ -15,11 +15,13 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFabDirective } from '@/directives/fab';
 import { CoreFaIconDirective } from '@/directives/fa-icon';
 import { CoreFallbackImageDirective } from '@/directives/fallback-image';
-import { plainName } from '@/pipes/plain-name';
+import { accountName } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites';
+import { describeUnsentWork } from '@/services/sync/unsent-work';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
+import { Translate } from '@/singletons/platform';
 import { CoreLoginHelperProvider } from '@/core/login/services/helper';
 
 /** The accounts on this device. */
@@ -102,9 +104,12 @@ export class CoreLoginSitesPage implements OnInit {
     // The row below would open the site.
     event.stopPropagation();
 
+    // A damaged account can be deleted too.
+    const unsent = await ignoreErrors(describeUnsentWork(site.id));
+    const question = Translate.instance.instant('core.login.confirmdeletesite', { sitename: accountName(site) });
     try {
-      const sitename = plainName(site.siteName);
-      await CoreDomUtils.instance.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
+      const message = [question, unsent].filter(Boolean).join('<br><br>');
+      await CoreDomUtils.instance.showConfirm(message, undefined, Translate.instance.instant('core.delete'));
     } catch {
       return;
     }

@@ -1,11 +1,9 @@
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreLinkDirective } from '@/directives/link';
@@ -31,11 +29,9 @@ interface Row {
     CoreLongPressDirective,
     CorePageHeaderComponent,
     IonButton,
+    IonCard,
     IonContent,
     IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
     TranslatePipe,
   ],
   templateUrl: './device-info.html',
@@ -98,7 +94,7 @@ export class CoreSettingsDeviceInfoPage {
 
   protected copyItemInfo(event: UIEvent): void {
     event.preventDefault();
-    const item = event.target instanceof Element ? event.target.closest<HTMLElement>('ion-item') : undefined;
+    const item = event.target instanceof Element ? event.target.closest<HTMLElement>('dl > div') : undefined;
     const text = item?.innerText.trim();
     if (text) {
       void CoreUtils.instance.copyToClipboard(text);

@@ -15,7 +15,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { FileSizePipe } from '@/pipes/file-size';
-import { CorePlainNamePipe, plainName } from '@/pipes/plain-name';
+import { CorePlainNamePipe, accountName } from '@/pipes/plain-name';
 import type { CorePageParams } from '@/services/navigator';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -101,7 +101,8 @@ export class CoreSitePreferencesPage {
 
   protected async deleteSiteStorage(): Promise<void> {
     try {
-      this.spaceUsage.set(await this.helper.deleteSiteStorage(plainName(this.siteName()), this.siteId()));
+      const name = accountName({ siteName: this.siteName(), fullName: this.siteInfo()?.fullname });
+      this.spaceUsage.set(await this.helper.deleteSiteStorage(name, this.siteId()));
     } catch {
       // Cancelled, or the helper has said what went wrong.
     }

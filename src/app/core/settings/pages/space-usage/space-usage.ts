@@ -14,7 +14,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { FileSizePipe } from '@/pipes/file-size';
-import { CorePlainNamePipe, plainName } from '@/pipes/plain-name';
+import { CorePlainNamePipe, accountName } from '@/pipes/plain-name';
 import type { CoreSiteListEntry } from '@/services/sites/types';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreSettingsHelperProvider, CoreSiteSpaceUsage } from '../../services/settings-helper';
@@ -62,7 +62,7 @@ export class CoreSettingsSpaceUsagePage {
 
   protected async deleteSiteStorage(site: SiteRow): Promise<void> {
     try {
-      const usage = await this.helper.deleteSiteStorage(plainName(site.siteName), site.id);
+      const usage = await this.helper.deleteSiteStorage(accountName(site), site.id);
       this.sites.update((sites) => sites.map((other) => (other.id === site.id ? { ...other, ...usage } : other)));
     } catch {
       // Cancelled, or the helper has said what went wrong.

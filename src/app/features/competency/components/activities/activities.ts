@@ -43,6 +43,9 @@ import type { AddonCompetencyCourseModule } from '../../services/competency-reco
   styles: `
     strong {
       display: block;
+      color: var(--core-muted-text);
+      font-size: var(--core-text-note);
+      font-weight: normal;
     }
     ion-item {
       --padding-start: 0;

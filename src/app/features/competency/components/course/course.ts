@@ -68,6 +68,9 @@ interface Contents {
     }
     .details strong {
       display: block;
+      color: var(--core-muted-text);
+      font-size: var(--core-text-note);
+      font-weight: normal;
     }
     .details > * {
       display: block;

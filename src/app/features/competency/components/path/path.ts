@@ -1,5 +1,4 @@
 import { Component, computed, input } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLinkDirective } from '@/directives/link';
 import type { AddonCompetencyPath } from '../../services/competency-records';
 import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-link';
@@ -7,9 +6,8 @@ import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-lin
 /** The framework of a competency, and the competencies above it. */
 @Component({
   selector: 'addon-competency-path',
-  imports: [AddonCompetencySummaryLinkComponent, CoreLinkDirective, TranslatePipe],
+  imports: [AddonCompetencySummaryLinkComponent, CoreLinkDirective],
   template: `
-    <strong>{{ 'addon.competency.path' | translate }}</strong>
     @if (path().showlinks && !climbing()) {
       <a core-link [href]="frameworkUrl()" [title]="path().framework.name">{{ path().framework.name }}</a>
     } @else {
@@ -32,11 +30,6 @@ import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-lin
       @if (!ancestor.last) {
         &nbsp;/&nbsp;
       }
-    }
-  `,
-  styles: `
-    strong {
-      display: block;
     }
   `,
 })

@@ -47,16 +47,19 @@ import { titleOf } from '../../services/title';
               </ion-label>
             </ion-item>
           }
-          <ion-item lines="none">
-            <ion-label class="ion-text-wrap">
-              <addon-competency-path
-                [climbing]="true"
-                [path]="summary.comppath"
-                [contextLevel]="contextLevel()"
-                [contextInstanceId]="contextInstanceId()"
-              />
-            </ion-label>
-          </ion-item>
+          <dl class="core-facts">
+            <div class="long">
+              <dt>{{ 'addon.competency.path' | translate }}</dt>
+              <dd>
+                <addon-competency-path
+                  [climbing]="true"
+                  [path]="summary.comppath"
+                  [contextLevel]="contextLevel()"
+                  [contextInstanceId]="contextInstanceId()"
+                />
+              </dd>
+            </div>
+          </dl>
         </ion-card>
       }
     </addon-competency-content>

@@ -2,7 +2,6 @@ import {
   Component,
   ViewEncapsulation,
   computed,
-  effect,
   inject,
   input,
   inputBinding,
@@ -11,6 +10,7 @@ import {
   signal,
 } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
+import { CoreStyleComponent } from '@/components/style/style';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreTextElementToShow } from '@/services/text-elements';
 import { AddonModDataProvider } from '../../services/data';
@@ -23,7 +23,6 @@ import type {
 import { AddonModDataFieldsDelegate } from '../../services/fields-delegate';
 import { openEntryPage } from '../../services/open-pages';
 import { AddonModDataPlace, PLACES, drawList, drawOne } from '../../services/template';
-import { scopeStyles } from '../../services/template-css';
 import { AddonModDataActionComponent } from '../action/action';
 import { AddonModDataFieldPluginComponent } from '../field-plugin/field-plugin';
 import { AddonModDataAuthorInputComponent } from './author-input';
@@ -35,8 +34,9 @@ import { AddonModDataEntryStateComponent } from './entry-state';
  */
 @Component({
   selector: 'addon-mod-data-template',
-  imports: [CoreFormatTextDirective],
+  imports: [CoreFormatTextDirective, CoreStyleComponent],
   template: `
+    <core-style [css]="database().csstemplate" [prefix]="'.' + cssClass()" />
     @if (delegateReady()) {
       <core-format-text
         contextLevel="module"
@@ -90,15 +90,6 @@ export class AddonModDataTemplateComponent {
     void inject(AddonModDataFieldsDelegate)
       .allHandlersKnown()
       .then(() => this.delegateReady.set(true));
-    effect((onCleanup) => {
-      const css = this.database().csstemplate;
-      if (css?.trim()) {
-        const style = document.createElement('style');
-        style.textContent = scopeStyles(css, `.${this.cssClass()}`);
-        document.head.append(style);
-        onCleanup(() => style.remove());
-      }
-    });
   }
 
   private putIn(container: HTMLElement, places: readonly AddonModDataPlace[]): CoreTextElementToShow[] {

@@ -86,6 +86,7 @@ import { CoreProgressBarComponent } from '@/components/progress-bar/progress-bar
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreSearchBoxComponent } from '@/components/search-box/search-box';
 import { CoreShowPasswordComponent } from '@/components/show-password/show-password';
+import { CoreStyleComponent } from '@/components/style/style';
 import { CoreTabComponent } from '@/components/tabs/tab';
 import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { CoreTimerComponent } from '@/components/timer/timer';
@@ -156,6 +157,7 @@ const own: Type<unknown>[] = [
   CoreSearchBoxComponent,
   CoreSecondsToHMSPipe,
   CoreShowPasswordComponent,
+  CoreStyleComponent,
   CoreSupressEventsDirective,
   CoreTabComponent,
   CoreTabsComponent,

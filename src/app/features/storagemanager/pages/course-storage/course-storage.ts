@@ -1,9 +1,6 @@
 import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonCardContent } from '@ionic/angular/ion-card-content';
-import { IonCardHeader } from '@ionic/angular/ion-card-header';
-import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -27,11 +24,13 @@ import { CoreConstants } from '@/singletons/constants';
 import { idParam } from '@/singletons/params';
 import { deleteAfterQuestion } from '../../delete-data';
 import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '../../storage-sizes';
+import { AddonStorageManagerStorageUsedComponent } from '../../components/storage-used';
 
 /** What one course takes on the device, part by part, and the way to free it. */
 @Component({
   selector: 'page-addon-storagemanager-course-storage',
   imports: [
+    AddonStorageManagerStorageUsedComponent,
     CoreFormatTextDirective,
     CoreLoadingComponent,
     CoreModuleIconComponent,
@@ -40,9 +39,6 @@ import { MeasuredModule, MeasuredSection, measureSections, sumOfSizes } from '..
     FileSizePipe,
     IonButton,
     IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
     IonContent,
     IonIcon,
     IonItem,

@@ -1,9 +1,5 @@
 import { Component, computed, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonCard } from '@ionic/angular/ion-card';
-import { IonCardContent } from '@ionic/angular/ion-card-content';
-import { IonCardHeader } from '@ionic/angular/ion-card-header';
-import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -27,6 +23,7 @@ import { CoreEvents, listenToSite } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { deleteAfterQuestion } from '../../delete-data';
 import { measureKnownSections, measureSections, sumOfSizes } from '../../storage-sizes';
+import { AddonStorageManagerStorageUsedComponent } from '../../components/storage-used';
 
 /** A course with data on the device. */
 export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
@@ -42,16 +39,13 @@ export interface AddonStorageManagerDownloadedCourse extends CoreCourseRecord {
 @Component({
   selector: 'page-addon-storagemanager-courses-storage',
   imports: [
+    AddonStorageManagerStorageUsedComponent,
     CoreEmptyBoxComponent,
     CoreFormatTextDirective,
     CoreLoadingComponent,
     CorePageHeaderComponent,
     FileSizePipe,
     IonButton,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
     IonContent,
     IonIcon,
     IonItem,

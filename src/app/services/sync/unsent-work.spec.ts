@@ -1,0 +1,19 @@
+import { setUpClient } from '@testing/client';
+import { demoSite } from '@testing/demo-site';
+import { signIn } from '@testing/signed-in';
+import { CoreOutbox } from './outbox';
+import { describeUnsentWork } from './unsent-work';
+
+describe('who is about to delete an account', () => {
+  setUpClient();
+
+  it('reads how much would be lost, and how the latest of it begins', async () => {
+    const site = await signIn(demoSite());
+    expect(await describeUnsentWork(site.getId())).toBe('');
+
+    const outbox = new CoreOutbox<object>('talk');
+    await outbox.put({ item: 1, data: {}, about: { written: ['<p>Gulls &lt;3 <b>chips</b></p>'] } });
+    await outbox.put({ item: 1, data: {}, about: { written: [] } });
+    expect(await describeUnsentWork(site.getId())).toBe('<strong>Not sent yet: 2</strong><br>“Gulls &lt;3 chips”');
+  });
+});

@@ -1,0 +1,26 @@
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
+import { escapeHTML } from '@/singletons/escape';
+import { Translate } from '@/singletons/platform';
+import type { CoreOutboxAbout } from './outbox';
+import { OUTBOX_TABLE } from './outbox-table';
+
+/** So many pieces are quoted, and so much of each: enough to know them again. */
+const QUOTED = 3;
+const QUOTE_LENGTH = 60;
+
+/** What an account has only on this device, for who is about to delete it: how much, and how it begins. HTML. */
+export async function describeUnsentWork(siteId: string): Promise<string> {
+  const db = await CoreSites.instance.getSiteDb(siteId);
+  const rows = await db.getRecords<{ about: string | null }>(OUTBOX_TABLE, undefined, 'id DESC');
+  if (!rows.length) {
+    return '';
+  }
+  const quotes = rows
+    .flatMap(({ about }) => (about ? (JSON.parse(about) as CoreOutboxAbout).written : []))
+    .map((text) => CoreTextUtils.instance.cleanTags(text, true).trim())
+    .filter(Boolean)
+    .slice(0, QUOTED)
+    .map((text) => `<br>“${CoreTextUtils.instance.shortenText(escapeHTML(text), QUOTE_LENGTH)}”`);
+  const heading = Translate.instance.instant('core.notsent') + Translate.instance.instant('core.labelsep');
+  return `<strong>${heading} ${rows.length}</strong>${quotes.join('')}`;
+}
