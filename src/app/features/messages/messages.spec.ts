@@ -18,6 +18,7 @@ import { AddonMessagesOffline, messageChange } from './services/messages-offline
 import type { AddonMessagesMessage } from './services/messages-records';
 import { AddonMessagesSync } from './services/messages-sync';
 import {
+  AddonMessagesPart,
   AddonMessagesShownMessage,
   arrange,
   findFirstUnread,
@@ -42,7 +43,7 @@ describe('the messages of a conversation', () => {
   const take = (
     shown: readonly AddonMessagesShownMessage[],
     messages: readonly AddonMessagesMessage[],
-    more: { isEnd?: boolean; asked?: readonly AddonMessagesShownMessage[] } = {},
+    more: Partial<AddonMessagesPart> = {},
   ) => takePart(shown, { messages, asked: shown, ...more }, me);
 
   it('stand there once, in their order, whichever answer comes first', () => {
@@ -72,7 +73,11 @@ describe('the messages of a conversation', () => {
     // The newest one, too; but not what was sent while the answer was on its way.
     const end = [message(4), message(3)];
     expect(ids(take(shown, end, { isEnd: true }).messages)).toEqual([1, 2, 3, 4]);
-    expect(ids(take(shown, end, { isEnd: true, asked: shown.slice(0, 4) }).messages)).toEqual([1, 2, 3, 4, 5]);
+    const asked = [...shown.slice(0, 4), { ...shown[4], sending: true }];
+    expect(ids(take(shown, end, { isEnd: true, asked }).messages)).toEqual([1, 2, 3, 4, 5]);
+    expect(ids(take(shown, end, { isEnd: true, isStart: true }).messages)).toEqual([3, 4]);
+    expect(take(shown, [], { isEnd: true, isStart: true }).messages).toEqual([]);
+    expect(take(shown, []).messages).toEqual(shown);
   });
 
   it('are new when others wrote them, also just before what was sent here', () => {

@@ -21,7 +21,10 @@ export async function findLostAnswer<Answer>(
   }
 }
 
-/** The same for a change that gives nothing. */
+/**
+ * The same for a change that gives nothing: whatever is switched, accepted, blocked or deleted by a tap. What was done
+ * already is done. Where it isn't, let the screen show what `isMade` has found: the site may have gone on.
+ */
 export async function makeSure(change: Promise<unknown>, isMade: () => Promise<boolean>): Promise<void> {
   await findLostAnswer(
     change.then(() => true),

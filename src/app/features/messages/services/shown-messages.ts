@@ -22,6 +22,8 @@ export interface AddonMessagesPart {
   asked: readonly AddonMessagesShownMessage[];
   /** Nothing is newer on the site. */
   isEnd?: boolean;
+  /** Nothing is older. */
+  isStart?: boolean;
 }
 
 /** How a message stands among its neighbours. */
@@ -52,17 +54,15 @@ export function newestOf(messages: readonly AddonMessagesShownMessage[]): number
  */
 export function takePart(
   shown: readonly AddonMessagesShownMessage[],
-  { messages: part, asked, isEnd }: AddonMessagesPart,
+  { messages: part, asked, isEnd, isStart }: AddonMessagesPart,
   me: number,
 ): { messages: AddonMessagesShownMessage[]; arrived: AddonMessagesShownMessage[] } {
-  if (!part.length) {
-    return { messages: [...shown], arrived: [] };
-  }
   const arrived = new Map(part.map((message) => [message.id, message]));
   const times = part.map(({ timecreated }) => timecreated);
-  const first = Math.min(...times);
+  const first = isStart ? -Infinity : Math.min(...times);
   const last = isEnd ? Infinity : Math.max(...times);
-  const known = new Set(asked.map(({ key }) => key));
+  // What was on its way then may have arrived after the site had answered.
+  const known = new Set(asked.filter(isOnSite).map(({ key }) => key));
   const kept: AddonMessagesShownMessage[] = [];
   for (const message of shown) {
     const newer = isOnSite(message)

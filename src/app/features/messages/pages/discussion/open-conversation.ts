@@ -381,6 +381,9 @@ export class AddonMessagesOpenConversation {
     const couldLoadMore = this.canLoadMore();
     const asked = this.messages();
     const messages = await this.getMessages(1, 0, options);
+    // Otherwise the device may have answered, with what the conversation was once.
+    const isNow = options.readingStrategy === ReadingStrategy.OnlyNetwork;
+    const isStart = isNow && !this.canLoadMore();
     const shown = this.messages().filter(isOnSite);
     const known = new Set(shown.map(({ id }) => id));
     if (shown.length && this.canLoadMore() && !messages.some(({ id }) => known.has(id))) {
@@ -390,9 +393,7 @@ export class AddonMessagesOpenConversation {
       // What older pages said still holds.
       this.canLoadMore.set(couldLoadMore);
     }
-    // Otherwise the device may have answered, with what was the end once.
-    const isEnd = options.readingStrategy === ReadingStrategy.OnlyNetwork;
-    return this.take({ messages, asked, isEnd });
+    return this.take({ messages, asked, isEnd: isNow, isStart });
   }
 
   private async readPage(limitFrom: number, options: CoreReadOptions): Promise<AddonMessagesPage> {
