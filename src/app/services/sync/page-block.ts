@@ -1,5 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
-import { CoreSites, CoreSync } from '@/singletons/companions';
+import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreApp, CoreSites, CoreSync } from '@/singletons/companions';
+import type { CoreFeatureSync } from './feature-sync';
 
 let pages = 0;
 
@@ -29,6 +31,17 @@ export class CoreSyncPageBlock {
       CoreSync.instance.blockOperation(component, id, this.operation, this.siteId);
     }
     await CoreSync.instance.waitForSync(component, id, this.siteId);
+  }
+
+  /**
+   * The same for a form that shows what an item is like, with what waits for it: that is sent first where it can be. It
+   * may have been saved just as the session ended, and whoever signs in again finds this form, and takes it for sent.
+   */
+  async takeSent(sync: CoreFeatureSync, id: string | number): Promise<void> {
+    if (CoreApp.instance.isOnline() && !this.destroyRef.destroyed) {
+      await ignoreErrors(sync.syncIfNeeded(id, this.siteId));
+    }
+    await this.take(sync.component, id);
   }
 
   get isClosed(): boolean {

@@ -1,9 +1,12 @@
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreOutboxSync } from '@/services/sync/outbox-sync';
+import { CoreOutboxPlace, CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { CoreCourse, CoreCourseModuleViewedData } from './course';
 
 /** Sends what people do in one type of activity. The ticks of its course follow. */
-export abstract class CoreActivityOutboxSync<Data extends object> extends CoreOutboxSync<Data> {
+export abstract class CoreActivityOutboxSync<
+  Data extends object,
+  Place extends CoreOutboxPlace = CoreOutboxPlace,
+> extends CoreOutboxSync<Data, Place> {
   /** The module that a change may complete; nothing for what is done to the work of others. */
   protected abstract placeOf(entry: CoreOutboxEntry<Data>): CoreCourseModuleViewedData | undefined;
 
