@@ -243,7 +243,7 @@ test('a teacher grades beside the list, also without a network', async ({ page, 
   await pick('Grade', 'Good');
   await pick('Observes closely', 'Always');
   await press(page, 'Done');
-  await expect(page.locator('ion-item:visible', { hasText: 'Current grade' })).toContainText('Good');
+  await expect(page.locator('.core-facts:visible > div', { hasText: 'Current grade' })).toContainText('Good');
 
   // Nobody's name is shown.
   await open(page, client, LETTER);

@@ -61,6 +61,8 @@ interface Settings {
   readonly method?: string;
   readonly statement?: string;
   readonly reopen?: 'manual' | 'untilpass';
+  /** The points from which nobody has to try again. */
+  readonly pass?: number;
   readonly maxAttempts?: number;
   readonly submission?: Readonly<Record<string, Readonly<Record<string, string>>>>;
   readonly feedback?: readonly string[];
@@ -731,7 +733,9 @@ define(
         if (chosen !== undefined) giveGrade(world, one, assign, Number(chosen) || null, { item: 1000 + index });
       });
     }
-    if (form.get('addattempt') === '1' && mayReopen(assign, work, attempt)) {
+    const { reopen, pass = 0 } = settingsOf(assign);
+    const isNextWanted = reopen === 'untilpass' ? raw !== null && raw < pass : form.get('addattempt') === '1';
+    if (isNextWanted && mayReopen(assign, work, attempt)) {
       work.attempts.push(newAttempt(world, work.attempts.length, 'reopened'));
       noteChange(world, assign, 'submissions');
     }

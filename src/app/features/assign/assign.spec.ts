@@ -34,6 +34,7 @@ const OMAR = 7;
 
 const SAVE = 'mod_assign_save_submission';
 const GRADE = 'mod_assign_submit_grading_form';
+const STATUS = 'mod_assign_get_submission_status';
 
 describe('an assignment', () => {
   const editPage = {
@@ -81,7 +82,7 @@ describe('an assignment', () => {
       filesPart: 'files_filemanager',
       basedOn: basedOn ?? versionOfSubmission(found),
     };
-    return AddonModAssignSync.instance.saveSubmission(assign.id, plugins, data, files);
+    return AddonModAssignSync.instance.saveSubmission(assign.id, data, files);
   }
 
   /** Somebody else, or the same student in a browser. */
@@ -201,7 +202,7 @@ describe('an assignment', () => {
       await demo.control({
         faults: [
           { kind: 'lost', function: SAVE },
-          { kind: 'refuse', skip: 1, times: 0 },
+          { kind: 'refuse', function: STATUS, skip: 2, times: 0 },
         ],
       });
       expect(await handIn('<p>Monday.</p>', { basedOn })).toMatchObject({ maybeSent: true });
@@ -352,12 +353,45 @@ describe('an assignment', () => {
       });
     });
 
-    it('once, when the answer got lost of what opened a new attempt', async () => {
-      await open(AGAIN, 'teacher');
-      await elsewhere('student', 'mod_assign_copy_previous_attempt', { assignmentid: assign.id });
-      await demo.control({ faults: [{ kind: 'lost', function: GRADE }] });
-      expect(await grade('70', undefined, { attemptnumber: '1', addattempt: '1' }, MAYA)).toBe(true);
-      expect(await calls(GRADE)).toBe(1);
+    describe('and that opens a new attempt', () => {
+      const again = { attemptnumber: '1', addattempt: '1' };
+      async function openAgain(settings = {}) {
+        await open(AGAIN, 'teacher');
+        await demo.control({ activity: { id: AGAIN, settings } });
+        await writeElsewhere('<p>Once more.</p>');
+      }
+
+      it.each([
+        { what: 'a grade', points: '70', more: again },
+        { what: 'only a comment', points: '', more: again },
+        { what: 'a grade that is too low', points: '20', more: { attemptnumber: '1' }, reopen: 'untilpass' },
+      ])('once, when the answer got lost: $what', async ({ points, more, reopen = 'manual' }) => {
+        await openAgain({ reopen, pass: 50 });
+        await demo.control({ faults: [{ kind: 'lost', function: GRADE }] });
+        expect(await grade(points, undefined, more, MAYA)).toBe(true);
+        expect(await calls(GRADE)).toBe(1);
+        expect((await onSite(MAYA)).lastattempt?.submission).toMatchObject({ attemptnumber: 2, status: 'reopened' });
+      });
+
+      it('also when the teacher changes it before anybody can know that it has arrived', async () => {
+        await openAgain();
+        const seen = await onSite(MAYA);
+        await demo.control({
+          faults: [
+            { kind: 'lost', function: GRADE },
+            { kind: 'refuse', function: STATUS, skip: 1, times: 0 },
+          ],
+        });
+        expect(await grade('70', seen, again, MAYA)).toBe(false);
+        expect(await grade('75', seen, again, MAYA)).toBe(false);
+        await demo.control({ clearFaults: true });
+        expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ warnings: [] });
+        const [own] = await AddonModAssign.instance.getGrades(assign.id, {
+          readingStrategy: ReadingStrategy.OnlyNetwork,
+        });
+        expect(own).toMatchObject({ userid: MAYA, attemptnumber: 1, grade: '75.00000' });
+        expect((await onSite(MAYA)).lastattempt?.submission?.attemptnumber).toBe(2);
+      });
     });
 
     it('one after the other without a network, where each grade is for the whole team', async () => {

@@ -14,8 +14,6 @@ export interface AddonModAssignSubmissionChange {
   filesPart?: string;
   /** The submission on the site that the student changed: its time, 0 when there was none. */
   basedOn: number;
-  /** Marks of what was sent before without an answer: the site may show it as somebody's change. */
-  sentBefore?: string[];
 }
 
 /** What a teacher decided. */
@@ -32,7 +30,8 @@ export interface AddonModAssignGradeChange {
   basedOn: number;
   /** The submission that is graded: its time, 0 when there was none. Grades that have waited for long lack it. */
   gradedWork?: number;
-  sentBefore?: string[];
+  /** Marks of the grades that the teacher has given meanwhile to the whole team. */
+  teamMarks?: string[];
 }
 
 export type AddonModAssignChange = AddonModAssignSubmissionChange | AddonModAssignGradeChange;

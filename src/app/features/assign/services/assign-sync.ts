@@ -7,6 +7,7 @@ import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { wordsOf } from '@/services/sync/content-marks';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import type { CoreOutboxPlace } from '@/services/sync/outbox-sync';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -37,9 +38,15 @@ export interface AddonModAssignSyncResult extends CoreSyncResult {
 
 type Entry = CoreOutboxEntry<AddonModAssignChange>;
 
+interface Place extends CoreOutboxPlace {
+  site: AddonModAssignSubmissionStatus;
+  /** The one that was graded, when it isn't the last one any more. */
+  attempt?: number;
+}
+
 /** Sends submissions and grades, each once, and only over what the user has seen. */
 @Injectable({ providedIn: 'root' })
-export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModAssignChange> {
+export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModAssignChange, Place> {
   static readonly AUTO_SYNCED = 'addon_mod_assign_auto_synced';
 
   constructor() {
@@ -54,22 +61,15 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
    * Stores what the user has handed in, and sends it at once where that is possible. Gives what still waits; nothing
    * when the site has it.
    *
-   * @param plugins The parts of the submission on the site.
    * @param stored Called when the device has it: before that, nothing older may be sent.
    */
   async saveSubmission(
     assignId: number,
-    plugins: readonly AddonModAssignPlugin[],
-    data: Omit<AddonModAssignSubmissionChange, 'kind' | 'sentBefore'>,
+    data: Omit<AddonModAssignSubmissionChange, 'kind'>,
     files?: CoreFileUploaderFile[],
     stored?: () => void,
   ): Promise<Entry | undefined> {
-    const former = await AddonModAssignOffline.instance.getSubmission(assignId);
-    const sentBefore = [...(former?.data.sentBefore ?? [])];
-    if (former?.maybeSent) {
-      sentBefore.push(await markOfPending(plugins, former));
-    }
-    const change: AddonModAssignSubmissionChange = { ...data, kind: 'submission', sentBefore };
+    const change: AddonModAssignSubmissionChange = { ...data, kind: 'submission' };
     return this.store(AddonModAssignOffline.instance.toChange(assignId, change, files), stored);
   }
 
@@ -85,14 +85,8 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     stored?: () => void,
   ): Promise<boolean> {
     const former = await AddonModAssignOffline.instance.getGrade(assignId, data.userId);
-    const sentBefore = [
-      ...(former?.data.sentBefore ?? []),
-      ...(former?.maybeSent ? [markOfForm(former.data.form)] : []),
-    ];
-    const waiting = await this.store(
-      AddonModAssignOffline.instance.toChange(assignId, { ...data, kind: 'grade', sentBefore }),
-      stored,
-    );
+    const change: AddonModAssignGradeChange = { ...data, kind: 'grade', teamMarks: former?.data.teamMarks };
+    const waiting = await this.store(AddonModAssignOffline.instance.toChange(assignId, change), stored);
     if (waiting?.refusal !== undefined) {
       await this.outbox.remove(waiting);
       throw new CoreError(waiting.refusal);
@@ -102,7 +96,7 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
 
   /** The user has seen what the site has now, and wants the own version in its place. */
   async sendAnyway(assignId: number, pending: Entry, basedOn: number): Promise<Entry | undefined> {
-    return this.store(AddonModAssignOffline.instance.toChange(assignId, { ...pending.data, basedOn, sentBefore: [] }));
+    return this.store(AddonModAssignOffline.instance.toChange(assignId, { ...pending.data, basedOn }));
   }
 
   private async store(change: CoreOutboxChange<AddonModAssignChange>, stored?: () => void): Promise<Entry | undefined> {
@@ -126,32 +120,90 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     return { ...result, gradesBlocked: refused.flatMap(({ data }) => (data.kind === 'grade' ? data.userId : [])) };
   }
 
-  protected async send(entry: Entry, siteId: string): Promise<void> {
-    const assignId = Number(entry.item);
+  protected override async readPlace(entry: Entry, siteId: string): Promise<Place> {
     const { data } = entry;
     const site = await this.readSite(entry, siteId);
-    if (versionOnSite(data, site) !== data.basedOn && !data.sentBefore?.includes(await markOnSite(data, site))) {
-      const key = data.kind === 'grade' ? 'gradechangedonsite' : 'submissionchangedonsite';
-      throw new CoreUnsendableError(Translate.instance.instant(`addon.mod_assign.${key}`));
+    if (data.kind === 'grade' && isForAttemptBefore(data, site)) {
+      return this.readAttemptBefore(entry, data, site, siteId);
     }
+    const mark = await markOnSite(data, site);
+    const isOfTeam = data.kind === 'grade' && !!data.teamMarks?.includes(mark);
+    return { site, mark, isUntouched: isOfTeam || versionOnSite(data, site) === data.basedOn };
+  }
 
+  protected override async markOf(entry: Entry, siteId: string): Promise<string> {
+    const { data } = entry;
     if (data.kind === 'grade') {
-      const work = versionOfSubmission(submissionOf(site));
-      if (work !== (data.gradedWork ?? work)) {
-        // Once graded, the newer work would look as if the teacher had read it.
-        throw new CoreUnsendableError(Translate.instance.instant('addon.mod_assign.submissionchangedonsite'));
-      }
-      const form = await this.completeForm(data, site, siteId);
-      await AddonModAssign.instance.submitGradingForm(assignId, data.userId, form, siteId);
-      if (form['applytoall'] === '1') {
-        await this.countAsOwn(entry, siteId);
-      }
-      await ignoreErrors(CoreGradesHelper.instance.invalidateActivityGrades(data.courseId, data.userId, siteId));
-      return;
+      return markOfForm(data.form);
+    }
+    // What was read just before.
+    const site = await this.readSite(entry, siteId, ReadingStrategy.PreferCache);
+    return markOfPending(submissionOf(site)?.plugins ?? [], { ...entry, data }, siteId);
+  }
+
+  protected override getConflict({ data }: Entry, { attempt }: Place): string {
+    const key = data.kind === 'grade' && attempt === undefined ? 'gradechangedonsite' : 'submissionchangedonsite';
+    return Translate.instance.instant(`addon.mod_assign.${key}`);
+  }
+
+  protected async send(entry: Entry, siteId: string, place: Place): Promise<void> {
+    const { data } = entry;
+    if (data.kind === 'grade') {
+      return this.sendGrade(entry, data, place, siteId);
     }
     const draftId = await this.outbox.uploadFiles(entry, siteId);
     const files = draftId !== undefined && data.filesPart ? { [data.filesPart]: draftId } : {};
-    await AddonModAssign.instance.saveSubmission(assignId, { ...data.plugindata, ...files }, siteId);
+    await AddonModAssign.instance.saveSubmission(Number(entry.item), { ...data.plugindata, ...files }, siteId);
+  }
+
+  private async sendGrade(
+    entry: Entry,
+    data: AddonModAssignGradeChange,
+    { site, attempt, isUntouched }: Place,
+    siteId: string,
+  ): Promise<void> {
+    const { userId, courseId, gradedWork } = data;
+    const work = versionOfSubmission(submissionOf(site));
+    const isOther = attempt === undefined ? work !== (gradedWork ?? work) : isUntouched;
+    if (isOther) {
+      // Once graded, the newer work would look as if the teacher had read it.
+      throw new CoreUnsendableError(Translate.instance.instant('addon.mod_assign.submissionchangedonsite'));
+    }
+    const form = await this.completeForm(data, site, siteId);
+    if (attempt !== undefined) {
+      // What the teacher has changed since has opened the next one.
+      form['addattempt'] = '0';
+    }
+    await AddonModAssign.instance.submitGradingForm(Number(entry.item), userId, form, siteId);
+    if (form['applytoall'] === '1') {
+      await this.countAsOwn(entry, siteId);
+    }
+    await ignoreErrors(CoreGradesHelper.instance.invalidateActivityGrades(courseId, userId, siteId));
+  }
+
+  /** There is another attempt since, and the site tells little of the one that was graded: the grade, but no comments. */
+  private async readAttemptBefore(
+    { item, earlier }: Entry,
+    data: AddonModAssignGradeChange,
+    site: AddonModAssignSubmissionStatus,
+    siteId: string,
+  ): Promise<Place> {
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
+    const grades = await AddonModAssign.instance.getGrades(Number(item), options);
+    const found = grades.find(({ userid }) => userid === data.userId);
+    const attempt = Number(data.form['attemptnumber']);
+    const isOnIt = found?.attemptnumber === attempt;
+    const own = [data, ...earlier.map((version) => version.data)]
+      .filter((one) => one.kind === 'grade')
+      .find(({ form }) =>
+        isOnIt ? markOfGrade(form['grade']) === markOfGrade(found.grade) : form['addattempt'] === '1',
+      );
+    return {
+      site,
+      attempt,
+      mark: own ? markOfForm(own.form) : markOfGrade(found?.grade ?? ''),
+      isUntouched: isOnIt && found.timemodified === data.basedOn,
+    };
   }
 
   /** What the teacher didn't decide stays as the site has it at this moment: somebody else may have, meanwhile. */
@@ -179,40 +231,22 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     const mark = data.kind === 'grade' ? markOfForm(data.form) : '';
     for (const other of await this.outbox.list(item, siteId)) {
       if (other.id !== id && other.data.kind === 'grade' && other.refusal === undefined) {
-        const sentBefore = [...(other.data.sentBefore ?? []), mark];
-        await this.outbox.put({ ...other, data: { ...other.data, sentBefore }, files: undefined }, siteId);
+        const teamMarks = [...(other.data.teamMarks ?? []), mark];
+        await this.outbox.put({ ...other, data: { ...other.data, teamMarks }, files: undefined }, siteId);
       }
     }
   }
 
-  protected override async hasArrived(entry: Entry, siteId: string): Promise<boolean> {
-    const { data } = entry;
-    const site = await this.readSite(entry, siteId);
-    if (data.kind === 'grade' && isForAttemptBefore(data, site)) {
-      // It has opened the attempt that the site tells about now.
-      const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
-      const grades = await AddonModAssign.instance.getGrades(Number(entry.item), options);
-      const own = grades.find(({ userid }) => userid === data.userId);
-      return (
-        own?.attemptnumber !== Number(data.form['attemptnumber']) || Number(own.grade) === Number(data.form['grade'])
-      );
-    }
-    if (versionOnSite(data, site) === data.basedOn) {
-      return false;
-    }
-    const mark =
-      data.kind === 'grade'
-        ? markOfForm(data.form)
-        : await markOfPending(submissionOf(site)?.plugins ?? [], { ...entry, data }, siteId);
-    return mark === (await markOnSite(data, site));
-  }
-
   /** As the site has it at this moment. */
-  private readSite({ item, data }: Entry, siteId: string): Promise<AddonModAssignSubmissionStatus> {
+  private readSite(
+    { item, data }: Entry,
+    siteId: string,
+    readingStrategy = ReadingStrategy.OnlyNetwork,
+  ): Promise<AddonModAssignSubmissionStatus> {
     return AddonModAssign.instance.getSubmissionStatus(Number(item), {
       userId: data.kind === 'grade' ? data.userId : 0,
       filter: false,
-      readingStrategy: ReadingStrategy.OnlyNetwork,
+      readingStrategy,
       siteId,
     });
   }
@@ -233,10 +267,10 @@ function submissionOf({ lastattempt }: AddonModAssignSubmissionStatus): AddonMod
   return lastattempt?.teamsubmission ?? lastattempt?.submission;
 }
 
-/** Whether a grade asked for a new attempt, and there is one. */
+/** Whether there is another attempt since: grades open one, by the teacher's wish or when they are too low. */
 function isForAttemptBefore({ form }: AddonModAssignGradeChange, site: AddonModAssignSubmissionStatus): boolean {
   const attempt = Number(form['attemptnumber']);
-  return form['addattempt'] === '1' && attempt >= 0 && (submissionOf(site)?.attemptnumber ?? 0) > attempt;
+  return attempt >= 0 && (submissionOf(site)?.attemptnumber ?? 0) > attempt;
 }
 
 function versionOnSite({ kind }: AddonModAssignChange, site: AddonModAssignSubmissionStatus): number {

@@ -236,6 +236,14 @@ async function findMembers(
   return ids.map((id) => (people.has(id) ? { user: people.get(id) } : { blindId: id }));
 }
 
+/** The attempt that is shown, and how many there can be; nothing where attempts don't count. */
+export function describeAttempt({ assign, currentAttempt: current }: AddonModAssignSubmissionView): string {
+  const isUnlimited = assign.maxattempts === AddonModAssignProvider.UNLIMITED_ATTEMPTS;
+  return current && !isUnlimited
+    ? Translate.instance.instant('addon.mod_assign.outof', { $a: { current, total: assign.maxattempts } })
+    : String(current || '');
+}
+
 /** How much time is left, or was. Plain text, and the class of its row. */
 export function describeTimeRemaining(
   { duedate }: AddonModAssignAssign,

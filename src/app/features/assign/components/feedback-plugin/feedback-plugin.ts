@@ -21,6 +21,17 @@ import { AddonModAssignPluginContentsComponent } from '../plugin-contents/plugin
       }
     </core-dynamic-component>
   `,
+  host: { class: 'core-rows' },
+  styles: `
+    :host {
+      display: block;
+    }
+
+    /* No frame without rows: some have nothing to show, and those of the site can be anything. */
+    :host(:not(:has(ion-item))) {
+      display: contents;
+    }
+  `,
 })
 export class AddonModAssignFeedbackPluginComponent extends AddonModAssignPluginComponent {
   readonly userId = input<number>();

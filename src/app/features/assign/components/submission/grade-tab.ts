@@ -2,11 +2,13 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
@@ -28,7 +30,7 @@ import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline } from '../../services/assign-offline';
 import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
 import { AddonModAssignFeedbackDraft } from '../../services/feedback-draft';
-import { AddonModAssignSubmissionView, isGradeConflict } from '../../services/submission-view';
+import { AddonModAssignSubmissionView, describeAttempt, isGradeConflict } from '../../services/submission-view';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 
 /** The grade with its feedback, and for those who grade the form. */
@@ -46,11 +48,13 @@ import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedba
     FormsModule,
     IonAvatar,
     IonButton,
+    IonCard,
     IonIcon,
     IonInput,
     IonItem,
     IonItemDivider,
     IonLabel,
+    IonList,
     IonSelect,
     IonSelectOption,
     IonToggle,
@@ -111,11 +115,7 @@ export class AddonModAssignGradeTabComponent {
     () =>
       this.view().isGrading && this.assign().attemptreopenmethod !== AddonModAssignProvider.ATTEMPT_REOPEN_METHOD_NONE,
   );
-  protected readonly totalAttempts = computed(() =>
-    this.assign().maxattempts === AddonModAssignProvider.UNLIMITED_ATTEMPTS
-      ? Translate.instance.instant('core.unlimited')
-      : this.assign().maxattempts,
-  );
+  protected readonly attempt = computed(() => describeAttempt(this.view()));
 
   protected showAdvancedGrade(): void {
     const { cmid, course } = this.assign();

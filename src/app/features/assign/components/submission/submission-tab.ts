@@ -25,7 +25,7 @@ import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
 import { AddonModAssignSync, versionOfSubmission } from '../../services/assign-sync';
-import { AddonModAssignSubmissionView, describeTimeRemaining } from '../../services/submission-view';
+import { AddonModAssignSubmissionView, describeAttempt, describeTimeRemaining } from '../../services/submission-view';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
 /** What was handed in, until when, and what can be done about it now. */
@@ -72,11 +72,7 @@ export class AddonModAssignSubmissionTabComponent {
     const from = this.assign().allowsubmissionsfromdate;
     return from > CoreTimeUtils.instance.timestamp() ? CoreTimeUtils.instance.userDate(from * 1000) : '';
   });
-  protected readonly totalAttempts = computed(() =>
-    this.assign().maxattempts === AddonModAssignProvider.UNLIMITED_ATTEMPTS
-      ? Translate.instance.instant('core.unlimited')
-      : this.assign().maxattempts,
-  );
+  protected readonly attempt = computed(() => (this.view().isGrading ? '' : describeAttempt(this.view())));
 
   // What the user can do
 

@@ -1,5 +1,16 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, OnInit, computed, effect, inject, input, output, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnInit,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+} from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -32,9 +43,16 @@ import {
 import { AddonModAssignFeedbackData, AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate';
 import { AddonModAssignFeedbackDraft } from '../../services/feedback-draft';
 import type { AddonModAssignEnteredGrade } from '../../services/grade-form';
-import { AddonModAssignSubmissionView, readSubmissionView } from '../../services/submission-view';
+import {
+  AddonModAssignSubmissionView,
+  describeTimeRemaining,
+  readSubmissionView,
+} from '../../services/submission-view';
 import { AddonModAssignGradeTabComponent } from './grade-tab';
 import { AddonModAssignSubmissionTabComponent } from './submission-tab';
+
+/** In pixels. */
+const WIDTH_OF_BOTH = 720;
 
 /** What a teacher has entered and not saved, as the device keeps it. */
 interface Unsaved {
@@ -91,9 +109,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   protected readonly statusTranslated = computed(() =>
     AddonModAssignHelper.instance.getStatusText(this.view()?.userSubmission?.status),
   );
-  protected readonly statusColor = computed(() =>
-    AddonModAssignHelper.instance.getStatusColor(this.view()?.userSubmission?.status),
-  );
+  protected readonly statusColor = computed(() => {
+    const { assign, lastAttempt, userSubmission } = this.view() ?? {};
+    const isLate = !!assign && describeTimeRemaining(assign, lastAttempt, userSubmission).state === 'overdue';
+    return isLate ? 'danger' : AddonModAssignHelper.instance.getStatusColor(userSubmission?.status);
+  });
   /** That nothing is graded goes without saying where nothing was handed in. */
   protected readonly gradingStatusTranslationId = computed(() => {
     const { userSubmission, lastAttempt } = this.view() ?? {};
@@ -104,6 +124,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   protected readonly gradingColor = computed(() =>
     AddonModAssignHelper.instance.getGradingColor(this.view()?.lastAttempt?.gradingstatus),
   );
+
+  /** Who grades sees the work and the grade side by side. */
+  protected readonly isSideBySide = computed(() => this.hasRoom() && !!this.view()?.isGrading);
+  private readonly hasRoom = signal(false);
 
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly draft = inject(AddonModAssignFeedbackDraft);
@@ -123,6 +147,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       discard: () => this.typed.text.set(''),
     });
     effect(() => this.typed.text.set(this.describeChanges()));
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const sizes = new ResizeObserver(([{ contentRect }]) => this.hasRoom.set(contentRect.width >= WIDTH_OF_BOTH));
+    sizes.observe(element);
+    this.destroyRef.onDestroy(() => sizes.disconnect());
     listenToSite<{ assignmentId: number }>(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, ({ assignmentId }) =>
       this.reloadFor(assignmentId),
     );

@@ -112,7 +112,7 @@ export class AddonModAssignEditPage implements OnInit {
     this.loaded.set(false);
     try {
       const assign = await AddonModAssign.instance.getAssignment(this.courseId(), this.moduleId());
-      await this.syncBlock.take(AddonModAssignProvider.COMPONENT, assign.id);
+      await this.syncBlock.takeSent(AddonModAssignSync.instance, assign.id);
 
       const { lastattempt } = await readToEdit(assign);
       const helper = AddonModAssignHelper.instance;
@@ -216,7 +216,6 @@ export class AddonModAssignEditPage implements OnInit {
     try {
       const saving = AddonModAssignSync.instance.saveSubmission(
         assign.id,
-        AddonModAssignHelper.instance.getSubmissionPlugins(assign, this.userSubmission()),
         { courseId: this.courseId(), cmId: assign.cmid, plugindata, filesPart, basedOn: this.basedOn },
         hasOtherFiles ? files : undefined,
         () => {

@@ -9,6 +9,7 @@ import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
 import type { AddonModAssignSubmissionView } from '../../services/submission-view';
@@ -26,7 +27,7 @@ import type { AddonModAssignSubmissionView } from '../../services/submission-vie
     TranslatePipe,
   ],
   template: `
-    <ion-header [pageTitle]="title()" contextLevel="module" [contextInstanceId]="moduleId()" [courseId]="courseId()">
+    <ion-header [pageTitle]="title()">
       @if (canSaveGrades()) {
         <ion-button [attr.aria-label]="'core.done' | translate" (click)="submitGrade()">
           {{ 'core.done' | translate }}
@@ -57,7 +58,13 @@ export class AddonModAssignSubmissionReviewPage {
   readonly showGrade = input(undefined, { transform: switchParam });
 
   protected readonly view = signal<AddonModAssignSubmissionView | undefined>(undefined);
-  protected readonly title = computed(() => this.view()?.assign.name ?? '');
+  /** Nobody should wonder whose work this is. */
+  protected readonly title = computed(() => {
+    const { blindMarking, user } = this.view() ?? {};
+    return blindMarking
+      ? `${Translate.instance.instant('addon.mod_assign.hiddenuser')} ${this.blindId()}`
+      : user?.fullname;
+  });
   protected readonly canSaveGrades = computed(() => !!this.view()?.grading?.canSave);
 
   private readonly submissionComponent = viewChild(AddonModAssignSubmissionComponent);
