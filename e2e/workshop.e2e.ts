@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, screen, startSignedIn, untilKept } from './steps.ts';
+import { control, elsewhere, screen, startSignedIn, untilKept } from './steps.ts';
 
 const STORY = 2181;
 const KNOT = 2182;
@@ -161,6 +161,7 @@ test('a way to assess that a plugin of the site brings is used like the others',
   await open(other, client, BOAT);
   await other.getByText('L’île aux oiseaux').click();
   await expect(other.getByText("The app can't show this type of assessment: boat.")).toBeVisible();
+  await expect(screen(other).getByRole('button', { name: 'Save' })).toHaveCount(0);
 });
 
 test('what was written without a network is sent once, and refused work can be read', async ({
@@ -206,7 +207,10 @@ test('a submission can be deleted, and kept after all', async ({ page, context, 
   await handIn(page, 'Fog', 'We waited.', () => control(site, { expireTokens: true }));
   await screen(page).getByRole('textbox', { name: 'Password' }).fill('school');
   await press(page, 'Sign in');
+  // The form is there again, and what was saved has reached the site.
   await expect(page.getByRole('textbox', { name: 'Title' })).toHaveValue('Fog');
+  const args = { workshopid: '32002' };
+  expect(await elsewhere(site, 'student', 'mod_workshop_get_submissions', args)).toMatchObject({ submissions: [{}] });
   await press(page, 'Save');
   await press(page, 'Show more');
   await expect(page.getByRole('button', { name: 'Delete submission' })).toBeVisible();

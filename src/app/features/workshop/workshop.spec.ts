@@ -1,3 +1,4 @@
+import { TestBed } from '@angular/core/testing';
 import { CoreContentLinks } from '@/core/content-links/services/delegate';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
@@ -51,6 +52,8 @@ describe('a workshop', () => {
     await prepareToWrite(view);
     return view;
   }
+  const evaluationForm = (kind: 'submission' | 'assessment') =>
+    TestBed.runInInjectionContext(() => new AddonModWorkshopEvaluationForm(kind));
   const onSite = { readingStrategy: ReadingStrategy.OnlyNetwork };
   const calls = async (name: string) =>
     (await demo.requests()).flatMap(({ functions }) => functions).filter((one) => one.name === name).length;
@@ -77,6 +80,21 @@ describe('a workshop', () => {
         { title: 'Fog &#38; fish', content: '<p>We waited.</p>', attachmentfiles: [{ filename: 'crew.txt' }] },
       ]);
       expect(await calls(ADD)).toBe(sent);
+    });
+
+    it('of which only the look was changed, also after a failure', async () => {
+      await open(STORY);
+      await handIn('Fog', '<p>We waited.</p>');
+      await demo.control({ faults: [{ kind: 'refuse', function: 'mod_workshop_update_submission' }] });
+      expect(await handIn('Fog', '<p><b>We</b> waited.</p>')).toBe(true);
+      expect((await index(onSite)).submission).toMatchObject({ content: '<p><b>We</b> waited.</p>' });
+    });
+
+    it('twice from the same form, also where its title looks like markup', async () => {
+      await open(STORY);
+      const edited = await readEditedSubmission(workshop);
+      const save = (text: string) => edited.save('The <b> of < 5 words', text, undefined, undefined);
+      expect([await save('<p>We waited.</p>'), await save('<p>We sang.</p>')]).toEqual([true, true]);
     });
 
     it('that was changed twice on the way, once', async () => {
@@ -185,8 +203,11 @@ describe('a workshop', () => {
       editor.feedback.setValue('<p>Kind words.</p>');
       const picked = cmId === REPORTS ? [await CoreFile.instance.writeFile('tmp/picked/map.txt', 'Here')] : [];
       editor.files.push(...picked);
+      editor.forgetErrors();
+      expect(editor.errors()).toEqual({});
       expect(editor.check()).toBe(true);
       expect(await editor.save(false, undefined)).toBe(true);
+      expect(editor.hasChanges()).toBe(false);
       expect((await read()).answers).toEqual(editor.answers);
       expect((await read()).files).toHaveLength(picked.length);
       expect((await index(onSite)).assessments[0].grade).toMatch(/^\d+\.\d$/);
@@ -249,8 +270,8 @@ describe('a workshop', () => {
         author: { fullname: '由紀 田中' },
       });
       expect(report!.grades.filter(({ id }) => !id).length).toBeGreaterThan(3);
-      const ids = { courseId: COURSE, cmId: WAVE, submissionId: submission.id, report: { group: 0, page: 0 } };
-      const view = await readSubmissionView(ids, {});
+      // A link doesn't know the place in the report.
+      const view = await readSubmissionView({ courseId: COURSE, cmId: WAVE, submissionId: submission.id }, {});
       expect(view.canAddFeedback).toBe(true);
       expect(view.submission.gradinggrade).toBe(submission.gradinggrade);
       expect([view.reviewedby.length, view.reviewerof.length]).toEqual([2, 2]);
@@ -258,7 +279,7 @@ describe('a workshop', () => {
 
     it('and a grade of 0 in place of the computed one is a grade', async () => {
       const { submission } = await openWave();
-      const form = new AddonModWorkshopEvaluationForm('submission');
+      const form = evaluationForm('submission');
       await form.load(workshop, submission.id);
       form.group.patchValue({ grade: 0, text: 'Seen.', published: true });
       await demo.control({ faults: [{ kind: 'lost', function: 'mod_workshop_evaluate_submission' }] });
@@ -274,7 +295,7 @@ describe('a workshop', () => {
 
     it('who goes on in the same form after the first version has arrived', async () => {
       const { submission } = await openWave();
-      const form = new AddonModWorkshopEvaluationForm('submission');
+      const form = evaluationForm('submission');
       await form.load(workshop, submission.id);
       const save = (grade: number) => {
         form.group.patchValue({ grade });
@@ -282,7 +303,7 @@ describe('a workshop', () => {
       };
       CoreApp.instance.setForceOffline(true);
       expect([await save(60), await save(61)]).toEqual([false, false]);
-      const reopened = new AddonModWorkshopEvaluationForm('submission');
+      const reopened = evaluationForm('submission');
       await reopened.load(workshop, submission.id);
       CoreApp.instance.setForceOffline(false);
       expect(await AddonModWorkshopSync.instance.sync(workshop.id)).toMatchObject({ updated: true, warnings: [] });
@@ -293,7 +314,7 @@ describe('a workshop', () => {
     it('but not over what another teacher has said meanwhile', async () => {
       const { submission } = await openWave();
       const [assessment] = await AddonModWorkshop.instance.getSubmissionAssessments(workshop, submission.id);
-      const forms = [0, 1].map(() => new AddonModWorkshopEvaluationForm('assessment'));
+      const forms = [0, 1].map(() => evaluationForm('assessment'));
       await Promise.all(forms.map((form) => form.load(workshop, assessment.id)));
       forms[0].group.patchValue({ weight: 3, grade: 12 });
       expect(await forms[0].save(workshop, assessment.id, undefined)).toBe(true);
@@ -359,7 +380,7 @@ describe('a workshop', () => {
       );
       expect(editor.assessment.form.fields).toHaveLength(2);
     } else {
-      const form = new AddonModWorkshopEvaluationForm('submission');
+      const form = evaluationForm('submission');
       await form.load(workshop, submissionId);
       expect(form.evaluationGrades()).toHaveLength(82);
     }

@@ -16,14 +16,16 @@ export const workshopRow: CoreCourseModuleHandler = {
   getMainComponent: indexScreen,
 };
 
+const download = () => import('../services/workshop-download');
+
 /** Keeps a workshop on the device. */
 export const workshopDownload: CoreCourseModulePrefetchHandler = {
   name: 'AddonModWorkshop',
   modName: 'workshop',
   component: 'mod_workshop',
   isEnabled: () => true,
-  download: async (module, courseId, options) =>
-    (await import('../services/workshop-download')).downloadWorkshop(module, courseId, options),
+  getDownloadSize: async (module, courseId) => (await download()).getDownloadSize(module, courseId),
+  download: async (module, courseId, options) => (await download()).downloadWorkshop(module, courseId, options),
 };
 
 /** Addresses of what was handed in, and of what somebody found. */

@@ -1,17 +1,20 @@
-import { Directive, OnInit, computed, input, signal, viewChild } from '@angular/core';
+import { Directive, OnInit, effect, input, signal, viewChild } from '@angular/core';
+import type { CoreUserProfile } from '@/features/user';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
+import { escapeHTML } from '@/singletons/escape';
 import { idParam } from '@/singletons/params';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../components/evaluation/evaluation';
 import type { AddonModWorkshopOpenForm } from '../components/form';
 import { AddonModWorkshopProvider } from '../services/workshop';
 import type { AddonModWorkshopWorkshop } from '../services/workshop-records';
-import { AddonModWorkshopSyncProvider } from '../services/workshop-sync';
+import { AddonModWorkshopSync, AddonModWorkshopSyncProvider } from '../services/workshop-sync';
 
 /** The base of the pages that show what somebody has done, and where others write about it. */
 @Directive()
@@ -21,7 +24,6 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
 
   protected readonly screen = new CoreScreenData((options) => this.read(options), 'core.error');
   protected readonly view = this.screen.data;
-  protected readonly title = computed(() => this.view()?.workshop.name ?? '');
   protected readonly assessmentForm = viewChild(AddonModWorkshopAssessmentStrategyComponent);
   protected readonly evaluationForm = viewChild(AddonModWorkshopEvaluationComponent);
 
@@ -39,8 +41,14 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
     const { SUBMISSION_CHANGED, ASSESSMENT_SAVED } = AddonModWorkshopProvider;
     listenToSite<{ workshopId: number }>(
       [SUBMISSION_CHANGED, ASSESSMENT_SAVED, AddonModWorkshopSyncProvider.AUTO_SYNCED],
-      ({ workshopId }) => this.isAffected(workshopId) && void this.screen.reload(),
+      ({ workshopId }) => this.isAffected(workshopId) && void this.screen.reloadQuietly(),
     );
+    effect(() => {
+      if (isGone(this.screen.failure())) {
+        // What was deleted must not look as if it were still there.
+        this.view.set(undefined);
+      }
+    });
   }
 
   ngOnInit(): void {
@@ -53,13 +61,18 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
     this.isBlocked = false;
   }
 
+  /** Who grades should never wonder whose work this is. */
+  protected titleFor(isGrading: boolean, person: CoreUserProfile | undefined): string {
+    return (isGrading && person?.fullname && escapeHTML(person.fullname)) || (this.view()?.workshop.name ?? '');
+  }
+
   protected abstract read(options: CoreReadOptions): Promise<View>;
 
   /** Something is about to be written here: what is being sent for it must have arrived. */
   protected async block({ id }: AddonModWorkshopWorkshop): Promise<void> {
     if (!this.isBlocked) {
       this.isBlocked = true;
-      await this.syncBlock.take(AddonModWorkshopProvider.COMPONENT, id);
+      await this.syncBlock.takeSent(AddonModWorkshopSync.instance, id);
     }
   }
 

@@ -31,7 +31,9 @@ export class AddonModWorkshopAssessmentEditor {
 
   private readonly given: WritableSignal<AddonModWorkshopAnswer[]>;
   private original = '';
-  private readonly originalFiles: readonly CoreFileUploaderFile[];
+  private originalFiles: readonly CoreFileUploaderFile[] = [];
+  /** What stood at each error when it was found. */
+  private wrong: Readonly<Record<string, unknown>> = {};
 
   private constructor(
     private readonly workshop: AddonModWorkshopWorkshop,
@@ -44,7 +46,6 @@ export class AddonModWorkshopAssessmentEditor {
     readonly version: AddonModWorkshopVersion,
   ) {
     this.given = signal(answers);
-    this.originalFiles = [...files];
     this.feedback.setValue(assessment.feedbackauthor ?? '');
     this.weight.set(Number(assessment.weight));
     this.markSaved();
@@ -134,8 +135,17 @@ export class AddonModWorkshopAssessmentEditor {
       missing.push('feedbackauthor');
     }
     const message: string = Translate.instance.instant('addon.mod_workshop.answermissing');
-    this.errors.set(Object.fromEntries(missing.map((name) => [name, message])));
+    this.showErrors(missing.map((name) => [name, message]));
     return !missing.length;
+  }
+
+  /** What the user has changed since may be right now. */
+  forgetErrors(): void {
+    const errors = Object.entries(this.errors());
+    const left = errors.filter(([name]) => this.valueOf(name) === this.wrong[name]);
+    if (left.length < errors.length) {
+      this.errors.set(Object.fromEntries(left));
+    }
   }
 
   /** Gives whether the site has it. Fails when it refuses, and then says at the questions what it didn't like. */
@@ -171,11 +181,9 @@ export class AddonModWorkshopAssessmentEditor {
       return isSent;
     } catch (error) {
       const refused = AddonModWorkshopSync.instance.takeRefusedAnswers(this.assessment.id);
-      const errors = Object.entries(refused).map(([name, message]) => [
-        name.replace('__idx', '').replace(/_editor$/, ''),
-        message,
-      ]);
-      this.errors.set(Object.fromEntries(errors));
+      this.showErrors(
+        Object.entries(refused).map(([name, message]) => [name.replace('__idx', '').replace(/_editor$/, ''), message]),
+      );
       throw error;
     }
   }
@@ -194,8 +202,20 @@ export class AddonModWorkshopAssessmentEditor {
     return this.workshop.strategy !== 'accumulative' || part !== 'grade' || !!this.assessment.form.fields[index].grades;
   }
 
+  private showErrors(errors: readonly [string, string][]): void {
+    this.errors.set(Object.fromEntries(errors));
+    this.wrong = Object.fromEntries(errors.map(([name]) => [name, this.valueOf(name)]));
+  }
+
+  /** @param name As that of an error. */
+  private valueOf(name: string): unknown {
+    const [, part, index] = /^(.+)_(\d+)$/.exec(name) ?? [];
+    return part ? this.answers[Number(index)]?.[part] : this.feedback.value;
+  }
+
   private markSaved(): void {
     this.original = this.state();
+    this.originalFiles = [...this.files];
   }
 
   private state(): string {

@@ -1,5 +1,7 @@
-import { Signal, linkedSignal, signal } from '@angular/core';
+import { Signal, linkedSignal, signal, untracked } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup } from '@angular/forms';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreTextUtils } from '@/singletons/companions';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
@@ -37,8 +39,20 @@ export class AddonModWorkshopEvaluationForm {
   /** What the teacher has seen on the site. */
   readonly version = signal(new AddonModWorkshopVersion());
 
-  private original: Evaluation = this.group.getRawValue();
+  private readonly saved = signal<Evaluation>(this.group.getRawValue());
+  private readonly entered = toSignal(this.group.valueChanges, { initialValue: {} });
+  /** What is decided; the text has a draft of its own. */
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonModWorkshop:${this.kind}:${this.id}`,
+    () => {
+      this.entered();
+      const [decided, original] = [decisionsOf(this.group.getRawValue()), decisionsOf(this.saved())];
+      return isSame(decided, original) ? undefined : { decided, original };
+    },
+  );
+  private id = 0;
 
+  /** A field of the page: it needs the injection context. */
   constructor(readonly kind: 'submission' | 'assessment') {}
 
   /** Reads what stands there now. What the teacher has typed meanwhile stays. */
@@ -48,9 +62,17 @@ export class AddonModWorkshopEvaluationForm {
     if (!this.hasChanges()) {
       const choices = AddonModWorkshopHelper.instance.getGradeChoices(this.mostOf(workshop), evaluation.grade);
       this.evaluationGrades.set(choices);
-      this.original = evaluation;
+      this.saved.set(evaluation);
       this.group.setValue(evaluation);
       this.version.set(version);
+    }
+    if (!this.id) {
+      this.id = id;
+      const unsaved = await this.unsaved.restore();
+      // Over what somebody else has decided since, the teacher decides anew.
+      if (unsaved && isSame(unsaved.original, decisionsOf(evaluation))) {
+        this.group.patchValue(unsaved.decided);
+      }
     }
     this.loaded.set(true);
   }
@@ -58,10 +80,11 @@ export class AddonModWorkshopEvaluationForm {
   /** @param canOverride Without that right only the rest counts. */
   hasChanges(canOverride = true): boolean {
     const { grade, text, published, weight } = this.group.getRawValue();
+    const saved = untracked(this.saved);
     return (
-      Number(weight) !== this.original.weight ||
-      published !== this.original.published ||
-      (canOverride && (grade !== this.original.grade || text !== this.original.text))
+      Number(weight) !== saved.weight ||
+      published !== saved.published ||
+      (canOverride && (grade !== saved.grade || text !== saved.text))
     );
   }
 
@@ -75,8 +98,13 @@ export class AddonModWorkshopEvaluationForm {
     const isSent = await (this.kind === 'submission'
       ? AddonModWorkshop.instance.evaluateSubmission(workshopId, id, course, feedback, published, points, more)
       : AddonModWorkshop.instance.evaluateAssessment(workshopId, id, course, feedback, Number(weight), points, more));
-    this.original = { grade, text, published, weight: Number(weight) };
+    this.saved.set({ grade, text, published, weight: Number(weight) });
     return isSent;
+  }
+
+  /** The teacher has given it up. */
+  discard(): void {
+    this.unsaved.end();
   }
 
   private mostOf({ grade, gradinggrade }: AddonModWorkshopWorkshop): number {
@@ -145,6 +173,16 @@ export class AddonModWorkshopEvaluationForm {
       mark: markEvaluation(feedbackreviewer, gradinggradeover, weight),
     };
   }
+}
+
+type Decisions = Pick<Evaluation, 'grade' | 'published' | 'weight'>;
+
+function decisionsOf({ grade, published, weight }: Evaluation): Decisions {
+  return { grade, published, weight: Number(weight) };
+}
+
+function isSame(one: Decisions, other: Decisions): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
 }
 
 function pointsOf(percent: number | null | undefined, most: number): number {

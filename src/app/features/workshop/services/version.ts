@@ -25,7 +25,9 @@ export class AddonModWorkshopVersion {
     }
     // Until the user was told of a change on the site, the own version stands on what was there before.
     const isRefused = pending.refusal !== undefined;
-    const version = new AddonModWorkshopVersion(isRefused ? onSite : pending.data.basedOn, [
+    const { basedOn, sentBefore = [] } = pending.data;
+    const version = new AddonModWorkshopVersion(isRefused ? onSite : basedOn, [
+      ...sentBefore,
       await markOfChange(pending),
     ]);
     if (isRefused) {

@@ -3,9 +3,12 @@ import { introFilesOf } from '@/core/courses/services/activity-records';
 import type { CoreCourseModuleRecord } from '@/core/courses/services/records';
 import { CoreUser } from '@/features/user';
 import { CoreFilepool } from '@/services/filepool';
+import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import type { CoreFileSizeSum } from '@/services/utils/dom';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CorePluginFile } from '@/singletons/companions';
 import { AddonModWorkshop, AddonModWorkshopProvider } from './workshop';
 import type {
   AddonModWorkshopAssessment,
@@ -49,32 +52,52 @@ export async function downloadWorkshop(
   );
 
   const { instructauthors, instructreviewers, conclusion } = workshop;
-  const texts = [instructauthors, instructreviewers, conclusion, ...found.map((one) => one.submission.content)].join(
-    '',
-  );
+  const texts = new Set([
+    ...[instructauthors, instructreviewers, conclusion],
+    // All are asked the same.
+    ...found.flatMap(({ submission, questions }) => [submission.content, questions]),
+    own.questions,
+  ]);
   return [
     ...introFilesOf(workshop),
-    ...CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts),
-    ...found.flatMap((one) => one.submission.attachmentfiles).filter((file) => !isFileEntry(file)),
-    ...[...own, ...found.flatMap((one) => one.assessments)]
+    ...CoreFilepool.instance.extractDownloadableFilesFromHtmlAsFakeFileObjects([...texts].join('')),
+    ...found.flatMap((one) => one.submission.attachmentfiles).filter(isOnSite),
+    ...[...own.assessments, ...found.flatMap((one) => one.assessments)]
       .flatMap((one) => one.feedbackattachmentfiles)
-      .filter((file) => !isFileEntry(file)),
-  ] as CoreWSFileRecord[];
+      .filter(isOnSite),
+  ];
 }
 
-/** The report of everybody, and the first page of each group. Gives the numbers of the submissions. */
+/** What a download would fetch beside texts: what people handed in is most of it. */
+export async function getDownloadSize(module: CoreCourseModuleRecord, courseId: number): Promise<CoreFileSizeSum> {
+  const { activity: workshop, assessments } = await readIndexView(module, courseId, { group: 0, page: 0 }, {});
+  const submissions = [
+    ...(await AddonModWorkshop.instance.getSubmissions(workshop)),
+    ...assessments.flatMap(({ submission }) => submission ?? []),
+  ];
+  const files = submissions.flatMap(({ attachmentfiles }) => attachmentfiles).filter(isOnSite);
+  const all = new Map([...introFilesOf(workshop), ...files].map((file) => [file.fileurl, file]));
+  return CorePluginFile.instance.getFilesDownloadSize([...all.values()]);
+}
+
+function isOnSite(file: CoreFileUploaderFile): file is CoreWSFileRecord {
+  return !isFileEntry(file);
+}
+
+/** The report of everybody, and of each group. Gives the numbers of the submissions. */
 async function readReport({ activity, report, groupInfo }: AddonModWorkshopIndexView, options: Options) {
   if (!report) {
     return [];
   }
-  const submissions = [...report.grades];
-  for (let page = 1, hasNextPage = report.hasNextPage; hasNextPage; page++) {
-    const next = await AddonModWorkshop.instance.getGradesReport(activity, report.group, page, options);
-    submissions.push(...next.grades);
-    hasNextPage = next.hasNextPage;
+  const submissions: AddonModWorkshopSubmission[] = [];
+  const groups = new Set([report.group, ...(groupInfo?.groups ?? []).map(({ id }) => id)]);
+  for (const group of groups) {
+    for (let page = 0, hasNextPage = true; hasNextPage; page++) {
+      const read = await AddonModWorkshop.instance.getGradesReport(activity, group, page, options);
+      submissions.push(...read.grades);
+      ({ hasNextPage } = read);
+    }
   }
-  const others = groupInfo?.groups.filter(({ id }) => id !== report.group) ?? [];
-  await Promise.all(others.map(({ id }) => AddonModWorkshop.instance.getGradesReport(activity, id, 0, options)));
   await CoreUser.instance.findUsers(
     submissions.map(({ authorid }) => authorid),
     activity.course,
@@ -83,9 +106,14 @@ async function readReport({ activity, report, groupInfo }: AddonModWorkshopIndex
   return submissions.map(({ id }) => id);
 }
 
-interface Found {
+interface Forms {
+  assessments: readonly AddonModWorkshopAssessment[];
+  /** HTML */
+  questions: string;
+}
+
+interface Found extends Forms {
   submission: AddonModWorkshopSubmission;
-  assessments: AddonModWorkshopAssessment[];
 }
 
 /**
@@ -104,7 +132,7 @@ async function readWithAssessments(
     isEdited && AddonModWorkshop.instance.getSubmission(workshop, submissionId, { ...options, filter: false }),
   ]);
   if (workshop.phase < AddonModWorkshopProvider.PHASE_ASSESSMENT) {
-    return { submission, assessments: [] };
+    return { submission, assessments: [], questions: '' };
   }
   const { authorid } = submission;
   // Most people may know only a part of it.
@@ -112,7 +140,7 @@ async function readWithAssessments(
     ignoreErrors(AddonModWorkshop.instance.getSubmissionAssessments(workshop, submissionId, options)),
     authorid && ignoreErrors(AddonModWorkshop.instance.getReviewerAssessments(workshop, authorid, options)),
   ]);
-  return { submission, assessments: await readForms(workshop, received ?? [], isEdited, options) };
+  return { submission, ...(await readForms(workshop, received ?? [], isEdited, options)) };
 }
 
 /** What was answered, and who did. */
@@ -121,15 +149,15 @@ async function readForms(
   assessments: readonly AddonModWorkshopAssessment[],
   isEdited: boolean,
   options: Options,
-): Promise<AddonModWorkshopAssessment[]> {
+): Promise<Forms> {
   const people = assessments.flatMap(({ reviewerid, gradinggradeoverby = 0 }) => [reviewerid, gradinggradeoverby]);
-  await Promise.all([
+  const [forms] = await Promise.all([
+    Promise.all(assessments.map(({ id }) => AddonModWorkshop.instance.getAssessmentForm(workshop, id, options))),
     CoreUser.instance.findUsers(people.filter(Boolean), workshop.course, options),
     ...assessments.flatMap(({ id }) => [
       AddonModWorkshop.instance.getAssessment(workshop, id, options),
-      AddonModWorkshop.instance.getAssessmentForm(workshop, id, options),
       isEdited && AddonModWorkshop.instance.getAssessment(workshop, id, { ...options, filter: false }),
     ]),
   ]);
-  return [...assessments];
+  return { assessments, questions: forms.flatMap(({ site }) => site.fields.map(({ value }) => value)).join('') };
 }

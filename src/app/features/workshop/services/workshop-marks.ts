@@ -1,8 +1,9 @@
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { markFiles, wordsOf } from '@/services/sync/content-marks';
+import type { CoreOutboxPlace } from '@/services/sync/outbox-sync';
 import { isGone } from '@/services/utils/utils/ws-errors';
-import { CoreSites } from '@/singletons/companions';
+import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { readAnswers, writeAnswers } from './assessment-form';
 import { AddonModWorkshopChange, AddonModWorkshopOffline, AddonModWorkshopPending } from './workshop-offline';
 import type { AddonModWorkshopSubmission } from './workshop-records';
@@ -22,8 +23,9 @@ import {
 /** Nothing is there. */
 export const NOTHING = '';
 
+/** @param title As it was typed, or as HTML: some sites show the tags in it, others drop them. */
 function markSubmission(title: string, content: string | null, files: readonly string[]): string {
-  return JSON.stringify([wordsOf(title), wordsOf(content ?? ''), files]);
+  return JSON.stringify([wordsOf(CoreTextUtils.instance.decodeHTMLEntities(title)), wordsOf(content ?? ''), files]);
 }
 
 export function markAssessment(
@@ -65,17 +67,25 @@ export async function markAssessmentOnSite(
 }
 
 /** What the site has now in the place of a change. */
-export interface AddonModWorkshopPlace {
-  mark: string;
+export interface AddonModWorkshopPlace extends CoreOutboxPlace {
   submission?: WSSubmission;
   assessment?: WSAssessment;
   form?: WSForm;
 }
 
 export async function readPlace(
-  { item, data }: Pick<AddonModWorkshopPending, 'item' | 'data'>,
+  change: Pick<AddonModWorkshopPending, 'item' | 'data'>,
   siteId: string,
 ): Promise<AddonModWorkshopPlace> {
+  const place = await readWhatIsThere(change, siteId);
+  const { basedOn, sentBefore = [] } = change.data;
+  return { ...place, isUntouched: [basedOn, ...sentBefore].includes(place.mark) };
+}
+
+async function readWhatIsThere(
+  { item, data }: Pick<AddonModWorkshopPending, 'item' | 'data'>,
+  siteId: string,
+): Promise<Omit<AddonModWorkshopPlace, 'isUntouched'>> {
   const options = { cmId: data.cmId, filter: false, readingStrategy: ReadingStrategy.OnlyNetwork, siteId };
   try {
     if ('assessmentId' in data) {

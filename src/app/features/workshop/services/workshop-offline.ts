@@ -8,7 +8,7 @@ interface Change {
   cmId: number;
   /** The mark of what the user has seen in its place: see `markOnSite` in `workshop-marks.ts`. */
   basedOn: string;
-  /** Marks of what was sent before without an answer: the site may show it as somebody's change. */
+  /** Marks of what the same form has saved before: by now the site may have it. */
   sentBefore?: string[];
 }
 

@@ -1,11 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
-import { CoreUnsendableError } from '@/services/sync/outbox';
-import { ignoreErrors } from '@/services/utils/utils/promises';
-import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { frameAnswers } from './assessment-form';
-import { AddonModWorkshopPlace, NOTHING, markOfChange, readPlace } from './workshop-marks';
+import { AddonModWorkshopPlace, markOfChange, readPlace } from './workshop-marks';
 import {
   AddonModWorkshopAssessmentChange,
   AddonModWorkshopChange,
@@ -13,18 +10,16 @@ import {
   AddonModWorkshopSubmissionChange,
   WORKSHOP_OUTBOX,
 } from './workshop-offline';
-import {
-  AddonModWorkshopRefusedError,
-  WORKSHOP_COMPONENT,
-  invalidateWorkshopAnswers,
-  writeWorkshop,
-} from './workshop-ws';
+import { AddonModWorkshopRefusedError, WORKSHOP_COMPONENT, writeWorkshop } from './workshop-ws';
 
 const HTML = 1;
 
 /** Sends what authors, reviewers and teachers did, each once, and only over what they have seen. */
 @Injectable({ providedIn: 'root' })
-export class AddonModWorkshopSyncProvider extends CoreActivityOutboxSync<AddonModWorkshopChange> {
+export class AddonModWorkshopSyncProvider extends CoreActivityOutboxSync<
+  AddonModWorkshopChange,
+  AddonModWorkshopPlace
+> {
   /** Carries the `workshopId`. */
   static readonly AUTO_SYNCED = 'addon_mod_workshop_auto_synced';
 
@@ -50,27 +45,21 @@ export class AddonModWorkshopSyncProvider extends CoreActivityOutboxSync<AddonMo
     return isOwn ? { courseId: data.courseId, cmId: data.cmId } : undefined;
   }
 
-  protected override async hasArrived(entry: AddonModWorkshopPending, siteId: string): Promise<boolean> {
-    return (await readPlace(entry, siteId)).mark === (await markOfChange(entry, siteId));
+  protected override readPlace(entry: AddonModWorkshopPending, siteId: string): Promise<AddonModWorkshopPlace> {
+    return readPlace(entry, siteId);
   }
 
-  protected async send(entry: AddonModWorkshopPending, siteId: string): Promise<void> {
+  protected override markOf(entry: AddonModWorkshopPending, siteId: string): Promise<string> {
+    return markOfChange(entry, siteId);
+  }
+
+  protected async send(entry: AddonModWorkshopPending, siteId: string, place: AddonModWorkshopPlace): Promise<void> {
     const { data } = entry;
-    const place = await readPlace(entry, siteId);
-    if (data.kind === 'deletion' && place.mark === NOTHING) {
-      return;
-    }
-    if (place.mark !== data.basedOn && !data.sentBefore?.includes(place.mark)) {
-      const isGone = !place.submission && !place.assessment;
-      // The user is about to look at what stands there now.
-      await ignoreErrors(invalidateWorkshopAnswers(data.cmId, siteId));
-      throw new CoreUnsendableError(Translate.instance.instant(isGone ? 'core.goneonsite' : 'core.changedonsite'));
-    }
     switch (data.kind) {
       case 'submission':
         return this.sendSubmission({ ...entry, data }, place, siteId);
       case 'deletion':
-        return writeWorkshop('delete_submission', { submissionid: place.submission?.id }, siteId);
+        return place.submission && writeWorkshop('delete_submission', { submissionid: place.submission.id }, siteId);
       case 'assessment':
         return this.sendAssessment({ ...entry, data }, place, siteId);
       case 'submission-evaluation': {

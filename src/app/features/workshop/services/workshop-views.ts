@@ -1,4 +1,4 @@
-import { translatedError } from '@/classes/translated-error';
+import { CoreWSError } from '@/classes/errors';
 import type { CoreCourseModuleRecord } from '@/core/courses/services/records';
 import type { CoreUserProfile } from '@/features/user';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
@@ -6,6 +6,7 @@ import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strat
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites } from '@/singletons/companions';
+import { Translate } from '@/singletons/platform';
 import { AddonModWorkshop, AddonModWorkshopProvider, AddonModWorkshopReport } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
 import { AddonModWorkshopOffline, AddonModWorkshopPending } from './workshop-offline';
@@ -54,8 +55,8 @@ export async function readIndexView(
 ): Promise<AddonModWorkshopIndexView> {
   const { workshop, options } = await readCurrentPhase(courseId, cmId, given);
   const [access, phases, pending] = await Promise.all([
-    AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, options),
-    AddonModWorkshop.instance.getUserPlan(workshop, url, options),
+    AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, ofThisMoment(options)),
+    AddonModWorkshop.instance.getUserPlan(workshop, url, ofThisMoment(options)),
     AddonModWorkshopOffline.instance.getAll(workshop.id),
   ]);
   const { phase } = workshop;
@@ -92,6 +93,11 @@ export async function readIndexView(
     userGrades,
     ...report,
   };
+}
+
+/** What keeps the user from doing something now may be over, also by what was done in a browser: it is always asked for. */
+function ofThisMoment(options: CoreReadOptions): CoreReadOptions {
+  return { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
 }
 
 /** When a phase ends, everybody's turn is another one: so the site is always asked, and then no older answer counts. */
@@ -190,7 +196,7 @@ export interface AddonModWorkshopSubmissionIds {
   /** 0 for the user's own, as long as the site doesn't have it. */
   submissionId: number;
   assessmentId?: number;
-  /** Where its row stands in the report: only there are the author's grades for assessing. */
+  /** Where its row stands in the report, if it was opened there. */
   report?: AddonModWorkshopReportPlace;
 }
 
@@ -199,23 +205,21 @@ export async function readSubmissionView(
   options: CoreReadOptions,
 ): Promise<AddonModWorkshopSubmissionView> {
   const workshop = await AddonModWorkshop.instance.getWorkshop(courseId, cmId, options);
-  const [access, pending, onSite, row] = await Promise.all([
-    AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, options),
+  const [access, pending, onSite] = await Promise.all([
+    AddonModWorkshop.instance.getWorkshopAccessInformation(workshop, ofThisMoment(options)),
     AddonModWorkshopOffline.instance.getAll(workshop.id),
     readOneSubmission(workshop, submissionId, newestWhileEvaluated(workshop, options)),
-    report &&
-      ignoreErrors(
-        AddonModWorkshop.instance
-          .getGradesReport(workshop, report.group, report.page, options)
-          .then(({ grades }) => grades.find(({ id }) => id === submissionId)),
-      ),
   ]);
+  const isInReport = access.canviewallsubmissions && workshop.phase >= PHASE_ASSESSMENT && !assessmentId;
+  const row = isInReport
+    ? await ignoreErrors(AddonModWorkshop.instance.findInReport(workshop, submissionId, report, options))
+    : undefined;
   const helper = AddonModWorkshopHelper.instance;
   const userId = CoreSites.instance.getCurrentSiteUserId();
   const isOwn = !submissionId || onSite?.authorid === userId;
   const current = isOwn ? await helper.applyOwnChanges(workshop, onSite, pending) : onSite;
   if (!current) {
-    throw translatedError('core.goneonsite');
+    throw new CoreWSError({ errorcode: 'invalidrecord', message: Translate.instance.instant('core.gone') });
   }
   const [submission] = await helper.addPeople(
     [helper.applyEvaluation(workshop, { ...current, gradinggrade: row?.gradinggrade }, pending)],

@@ -95,12 +95,9 @@ export function readWorkshop<Reply>(
   data: Record<string, unknown>,
   { filter, ...options }: AddonModWorkshopReadOptions,
 ): Promise<Reply> {
-  const preSets: CoreSiteRequestPreSets = filter === undefined ? {} : { filter };
+  // What was deleted must not look as if it were still there.
+  const preSets: CoreSiteRequestPreSets = { cacheErrors: ['invalidrecord'], ...(filter !== undefined && { filter }) };
   return answers.read<Reply>(`mod_workshop_${name}`, data, options, preSets);
-}
-
-export function invalidateWorkshopAnswers(cmId: number, siteId?: string): Promise<void> {
-  return answers.invalidate(cmId, siteId);
 }
 
 export async function readSubmissionAssessments(

@@ -40,7 +40,6 @@ import {
   WSForm,
   WSPhase,
   WSReportRow,
-  invalidateWorkshopAnswers,
   readAssessment,
   readForm,
   readReviewerAssessments,
@@ -87,6 +86,8 @@ export class AddonModWorkshopProvider {
 
   /** People on a page of the report. */
   static readonly PER_PAGE = 10;
+  /** The same where nobody reads them. */
+  static readonly PER_SEARCH = 100;
 
   private readonly workshops = new CoreActivityRecords<AddonModWorkshopWorkshop>(
     'mod_workshop_get_workshops_by_courses',
@@ -187,8 +188,8 @@ export class AddonModWorkshopProvider {
     groupId: number,
     page: number,
     options?: AddonModWorkshopOptions,
+    perpage = AddonModWorkshopProvider.PER_PAGE,
   ): Promise<AddonModWorkshopReport> {
-    const perpage = AddonModWorkshopProvider.PER_PAGE;
     const { report } = await readWorkshop<{ report: { grades: WSReportRow[]; totalcount: number } }>(
       'get_grades_report',
       { workshopid: workshop.id, groupid: groupId, page, perpage },
@@ -200,18 +201,30 @@ export class AddonModWorkshopProvider {
     };
   }
 
-  // Reading again
-
-  invalidateWorkshopData(courseId: number, siteId?: string): Promise<void> {
-    return this.workshops.invalidate(courseId, siteId);
-  }
-
-  /** All that the site said about a workshop. */
-  async invalidateContent(courseId: number, cmId: number, siteId?: string): Promise<void> {
-    await Promise.all([
-      ignoreErrors(this.invalidateWorkshopData(courseId, siteId)),
-      ignoreErrors(invalidateWorkshopAnswers(cmId, siteId)),
-    ]);
+  /**
+   * The row of a submission: only there is what its author got for assessing.
+   *
+   * @param place Where it stands, if that is known.
+   */
+  async findInReport(
+    workshop: AddonModWorkshopWorkshop,
+    submissionId: number,
+    place: { group: number; page: number } | undefined,
+    options?: AddonModWorkshopOptions,
+  ): Promise<AddonModWorkshopSubmission | undefined> {
+    const isIt = ({ id }: AddonModWorkshopSubmission): boolean => id === submissionId;
+    if (place) {
+      return (await this.getGradesReport(workshop, place.group, place.page, options)).grades.find(isIt);
+    }
+    for (let page = 0, hasNextPage = true; hasNextPage; page++) {
+      const report = await this.getGradesReport(workshop, 0, page, options, AddonModWorkshopProvider.PER_SEARCH);
+      const found = report.grades.find(isIt);
+      if (found) {
+        return found;
+      }
+      ({ hasNextPage } = report);
+    }
+    return undefined;
   }
 
   // Saving. What can't be sent now waits on the device; each gives whether the site has it, and fails when it refuses.
@@ -219,20 +232,13 @@ export class AddonModWorkshopProvider {
   /** For everything that people do in a workshop. Fails with `AddonModWorkshopChangedError` when others were quicker. */
   async save(workshopId: number, data: AddonModWorkshopChange, saving: AddonModWorkshopSaving): Promise<boolean> {
     const siteId = CoreSites.instance.getCurrentSiteId();
-    const key = keyOfChange(data);
-    const former = (await AddonModWorkshopOffline.instance.getAll(workshopId)).find((entry) => entry.key === key);
-    const sentBefore = [
-      ...(data.sentBefore ?? []),
-      ...(former?.data.sentBefore ?? []),
-      ...(former?.maybeSent ? [await markOfChange(former)] : []),
-    ];
     const { courseId, cmId } = data;
     const about = { courseId, cmId, written: saving.written.filter(Boolean) };
-    const change = { item: workshopId, key, data: { ...data, sentBefore }, about, files: saving.files };
+    const change = { item: workshopId, key: keyOfChange(data), data, about, files: saving.files };
     try {
       return await AddonModWorkshopSync.instance.save(change, siteId, saving.block);
     } catch (error) {
-      const other = await ignoreErrors(this.findOtherVersion({ item: String(workshopId), data: change.data }, siteId));
+      const other = await ignoreErrors(this.findOtherVersion({ item: String(workshopId), data }, siteId));
       throw other ? new AddonModWorkshopChangedError(getErrorMessageFromError(error) ?? '', other) : error;
     } finally {
       // Also after a refusal: the workshop may be in another phase by now.
@@ -321,7 +327,7 @@ export class AddonModWorkshopProvider {
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<AddonModWorkshopOtherVersion | undefined> {
     const place = await readPlace({ item, data }, siteId);
-    if (place.mark === data.basedOn || data.sentBefore?.includes(place.mark)) {
+    if (place.isUntouched) {
       return undefined;
     }
     const workshop = await this.getWorkshop(data.courseId, data.cmId, { siteId });

@@ -1,7 +1,6 @@
 import { Component } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -22,7 +21,6 @@ import { AddonModWorkshopStrategyForm } from './form';
     CoreMarkRequiredComponent,
     FormsModule,
     IonItem,
-    IonLabel,
     IonSelect,
     IonSelectOption,
     TranslatePipe,
@@ -55,12 +53,12 @@ import { AddonModWorkshopStrategyForm } from './form';
             <core-input-errors [errorText]="error" />
           }
         } @else if (dimension.grades) {
-          <ion-item lines="none">
-            <ion-label class="ion-text-wrap">
-              <h3>{{ gradeFor }}</h3>
-              <p>{{ labelOf(dimension, answer.grade) }}</p>
-            </ion-label>
-          </ion-item>
+          <dl class="core-facts">
+            <div>
+              <dt>{{ gradeFor }}</dt>
+              <dd>{{ labelOf(dimension, answer.grade) }}</dd>
+            </div>
+          </dl>
         }
         <addon-mod-workshop-comment
           [answer]="answer"

@@ -1,7 +1,6 @@
 import { Component, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { CoreInputErrorsComponent } from '@/components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
@@ -17,44 +16,42 @@ import type { AddonModWorkshopAnswer } from '../services/workshop-records';
     CoreMarkRequiredComponent,
     FormsModule,
     IonItem,
-    IonLabel,
     IonTextarea,
   ],
   template: `
-    <ion-item lines="none">
-      <ion-label class="ion-text-wrap">
-        <h3>
-          <span [core-mark-required]="edit() && required()">{{ label() }}</span>
-        </h3>
-        @if (edit()) {
-          <ion-textarea
-            autoGrow
-            rows="2"
-            fill="outline"
-            [aria-label]="label()"
-            [name]="name()"
-            [ngModel]="answer().peercomment"
-            (ngModelChange)="answer().peercomment = $event ?? ''"
-          />
-          @if (error()) {
-            <core-input-errors [errorText]="error()" />
-          }
-        } @else {
-          <core-format-text
-            contextLevel="module"
-            [text]="answer().peercomment"
-            [contextInstanceId]="moduleId()"
-            [courseId]="courseId()"
-          />
-        }
-      </ion-label>
-    </ion-item>
-  `,
-  styles: `
-    ion-textarea {
-      margin-block: var(--core-space-2);
+    @if (edit()) {
+      <ion-item lines="none">
+        <ion-textarea
+          autoGrow
+          rows="2"
+          labelPlacement="stacked"
+          [name]="name()"
+          [ngModel]="answer().peercomment"
+          (ngModelChange)="answer().peercomment = $event ?? ''"
+        >
+          <span slot="label" [core-mark-required]="required()">{{ label() }}</span>
+        </ion-textarea>
+      </ion-item>
+      @if (error()) {
+        <core-input-errors [errorText]="error()" />
+      }
+    } @else {
+      <dl class="core-facts">
+        <div class="long">
+          <dt>{{ label() }}</dt>
+          <dd>
+            <core-format-text
+              contextLevel="module"
+              [text]="answer().peercomment"
+              [contextInstanceId]="moduleId()"
+              [courseId]="courseId()"
+            />
+          </dd>
+        </div>
+      </dl>
     }
   `,
+  styleUrl: './answers.css',
 })
 export class AddonModWorkshopCommentComponent {
   readonly answer = input.required<AddonModWorkshopAnswer>();

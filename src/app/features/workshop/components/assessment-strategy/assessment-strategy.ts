@@ -2,12 +2,13 @@ import {
   Component,
   DestroyRef,
   ElementRef,
-  OnInit,
   Type,
   computed,
+  effect,
   inject,
   input,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { FormsModule } from '@angular/forms';
@@ -74,7 +75,7 @@ import { AddonModWorkshopOtherVersionComponent } from '../other-version/other-ve
     '(window:pagehide)': 'draft.saveNow()',
   },
 })
-export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, AddonModWorkshopOpenForm {
+export class AddonModWorkshopAssessmentStrategyComponent implements AddonModWorkshopOpenForm {
   readonly workshop = input.required<AddonModWorkshopWorkshop>();
   readonly access = input.required<AddonModWorkshopAccess>();
   readonly assessmentId = input.required<number>();
@@ -83,13 +84,16 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
   readonly strategy = input.required<string>();
   readonly edit = input(false);
 
+  /** Nothing can be saved of a form that can't be shown. */
+  readonly notSupported = signal(false);
+
   protected readonly component = AddonModWorkshopProvider.COMPONENT;
   protected readonly weights = WEIGHTS;
   protected readonly assessmentStrategyLoaded = signal(false);
   protected readonly failure = signal<unknown>(undefined);
   protected readonly editor = signal<AddonModWorkshopAssessmentEditor | undefined>(undefined);
   protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
-  protected readonly notSupported = signal(false);
+  protected readonly isWritten = computed(() => this.edit() && !this.notSupported());
   /** For the form of the strategy, which has inputs of these names. */
   protected readonly data = computed(() => ({
     assessment: this.editor()?.assessment,
@@ -106,6 +110,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly assessmentForm = viewChild<ElementRef<HTMLFormElement>>('assessmentForm');
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
+  private loads = 0;
   /** The answers aren't lost when the app ends before they are saved. The feedback has a draft of its own. */
   protected readonly draft = new CoreTextDraft(this.siteId, {
     text: () => this.editor()?.answersAsText() ?? '',
@@ -120,14 +125,20 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
       }
     });
     inject(DestroyRef).onDestroy(() => this.draft.saveNow());
-  }
-
-  ngOnInit(): void {
-    void this.load();
+    // What is written is read in another form than what is only shown: the turn of the user may begin on the open page.
+    effect(() => {
+      this.edit();
+      untracked(() => {
+        this.draft.saveNow();
+        this.editor.set(undefined);
+        this.assessmentStrategyLoaded.set(false);
+        void this.load();
+      });
+    });
   }
 
   hasChanges(): boolean {
-    return this.edit() && !!this.editor()?.hasChanges();
+    return this.isWritten() && !!this.editor()?.hasChanges();
   }
 
   discard(): void {
@@ -157,12 +168,16 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
   }
 
   protected async load(): Promise<void> {
+    const load = ++this.loads;
     try {
       const handler = await this.delegate.findHandler(this.strategy());
       const [editor, component] = await Promise.all([
         AddonModWorkshopAssessmentEditor.open(this.workshop(), this.assessmentId(), handler, this.edit()),
         handler?.getComponent(),
       ]);
+      if (load !== this.loads) {
+        return;
+      }
       this.failure.set(undefined);
       this.editor.set(editor);
       this.componentClass.set(component);
@@ -172,6 +187,9 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
         this.draft.open(`mod_workshop assessment ${this.assessmentId()}`);
       }
     } catch (error) {
+      if (load !== this.loads) {
+        return;
+      }
       if (!this.editor()) {
         this.failure.set(error);
       }
@@ -179,12 +197,9 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, Addo
     this.assessmentStrategyLoaded.set(true);
   }
 
-  /** Somebody who writes has seen what was wrong. */
-  protected onFeedbackChange(text: string): void {
-    const errors = this.editor()?.errors;
-    if (text && errors?.()['feedbackauthor']) {
-      errors.update(({ feedbackauthor: _, ...others }) => others);
-    }
+  protected changed(): void {
+    this.draft.changed();
+    this.editor()?.forgetErrors();
   }
 
   private showFirstError(): void {

@@ -85,6 +85,7 @@ export class AddonModWorkshopEvaluationComponent implements AddonModWorkshopOpen
 
   discard(): void {
     CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+    this.form().discard();
   }
 
   async save(block: CoreSyncPageBlock): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -47,7 +47,6 @@ import { AddonModWorkshopFormPage } from '../form-page';
     TranslatePipe,
   ],
   templateUrl: './assessment.html',
-  styleUrl: '../../components/workshop.css',
 })
 export class AddonModWorkshopAssessmentPage extends AddonModWorkshopFormPage<AddonModWorkshopAssessmentView> {
   readonly assessmentId = input.required({ transform: idParam });
@@ -58,6 +57,8 @@ export class AddonModWorkshopAssessmentPage extends AddonModWorkshopFormPage<Add
     () => !!this.view()?.evaluating && this.evaluation.loaded(),
     () => this.evaluation.hasChanges(),
   );
+
+  protected readonly title = computed(() => this.titleFor(this.evaluating(), this.view()?.profile));
 
   protected override async read(options: CoreReadOptions): Promise<AddonModWorkshopAssessmentView> {
     const view = await readAssessmentView(this.courseId(), this.cmId(), this.assessmentId(), options);

@@ -1,4 +1,5 @@
 import { Component, DestroyRef, ElementRef, OnInit, inject, input, signal, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -14,6 +15,7 @@ import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
@@ -23,6 +25,7 @@ import { AddonModWorkshopOtherVersionComponent } from '../../components/other-ve
 import { AddonModWorkshopEditedSubmission, readEditedSubmission } from '../../services/submission-editor';
 import { AddonModWorkshop, AddonModWorkshopProvider } from '../../services/workshop';
 import { AddonModWorkshopHelper } from '../../services/workshop-helper';
+import { AddonModWorkshopSync } from '../../services/workshop-sync';
 
 interface InputData {
   title: string;
@@ -68,6 +71,16 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     content: new FormControl('', { nonNullable: true }),
   });
 
+  private readonly title = toSignal(this.editForm.controls.title.valueChanges, { initialValue: '' });
+  private readonly originalTitle = signal('');
+  /** The text has a draft of its own. */
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonModWorkshop:submission:${this.cmId()}`,
+    () => {
+      const [title, original] = [this.title(), this.originalTitle()];
+      return title === original ? undefined : { title, original };
+    },
+  );
   private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('form');
   private readonly destroyRef = inject(DestroyRef);
   private readonly syncBlock = new CoreSyncPageBlock();
@@ -81,6 +94,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
       hasChanges: () => !this.forceLeave && !this.syncBlock.isKept && this.hasDataChanged(),
       discard: () => {
         CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+        this.unsaved.end();
         void CoreFileUploader.instance.clearTmpFiles(this.getInputData().attachmentfiles);
       },
     });
@@ -95,12 +109,17 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     try {
       const workshop = await AddonModWorkshop.instance.getWorkshop(this.courseId(), this.cmId());
       // What is being sent must have arrived before it is edited.
-      await this.syncBlock.take(this.component, workshop.id);
+      await this.syncBlock.takeSent(AddonModWorkshopSync.instance, workshop.id);
       const edited = await readEditedSubmission(workshop);
       this.edited.set(edited);
       this.editForm.setValue({ title: edited.title, content: edited.content });
       const { title, content, attachmentfiles } = this.getInputData();
       this.originalData = { title, content, attachmentfiles: [...attachmentfiles] };
+      this.originalTitle.set(title);
+      const unsaved = await this.unsaved.restore();
+      if (unsaved?.original === title) {
+        this.editForm.controls.title.setValue(unsaved.title);
+      }
       this.failure.set(undefined);
     } catch (error) {
       this.failure.set(error);
@@ -170,6 +189,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
       const saving = edited.save(title, content, hasOtherFiles ? attachmentfiles : undefined, this.syncBlock);
       const isSent = await this.syncBlock.hold(saving);
       this.forceLeave = true;
+      this.unsaved.end();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
     } finally {
       await loading.dismiss();

@@ -1,4 +1,5 @@
 import { Component, input } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -19,6 +20,7 @@ import type { AddonModWorkshopPhase, AddonModWorkshopTask } from '../../services
     AddonModWorkshopTaskComponent,
     CoreLinkDirective,
     CoreModalHeaderComponent,
+    IonCard,
     IonContent,
     IonIcon,
     IonItem,

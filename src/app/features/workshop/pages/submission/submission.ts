@@ -48,7 +48,6 @@ import { AddonModWorkshopFormPage } from '../form-page';
     TranslatePipe,
   ],
   templateUrl: './submission.html',
-  styleUrl: '../../components/workshop.css',
 })
 export class AddonModWorkshopSubmissionPage extends AddonModWorkshopFormPage<AddonModWorkshopSubmissionView> {
   /** 0 for the user's own, as long as the site doesn't have it. */
@@ -92,6 +91,7 @@ export class AddonModWorkshopSubmissionPage extends AddonModWorkshopFormPage<Add
     () => !!this.view()?.canAddFeedback && this.evaluation.loaded(),
     () => this.evaluation.hasChanges(),
   );
+  protected readonly title = computed(() => this.titleFor(this.canAddFeedback(), this.view()?.submission.author));
   protected readonly hasForm = computed(() => this.canAssess() || this.canAddFeedback());
 
   protected editSubmission(): void {
