@@ -268,8 +268,11 @@ test('a teacher changes one event of a series, deletes all of it, and makes even
 
 /** Taps on the reminder of an event as if it were shown now. */
 async function tapReminder(page: Page, name: string): Promise<void> {
-  const stored = await page.evaluate(() => localStorage.getItem('CoreLocalNotificationsScheduled') ?? '[]');
-  const reminder = (JSON.parse(stored) as { id: number; title: string }[]).find(({ title }) => title === name);
+  const handle = await page.waitForFunction((wanted) => {
+    const stored = localStorage.getItem('CoreLocalNotificationsScheduled') ?? '[]';
+    return (JSON.parse(stored) as { title: string }[]).find(({ title }) => title === wanted);
+  }, name);
+  const reminder = await handle.jsonValue();
   const [worker] = page.context().serviceWorkers();
   await worker.evaluate(async (data) => {
     const scope = self as unknown as { registration: ServiceWorkerRegistration };

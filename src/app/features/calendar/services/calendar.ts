@@ -10,6 +10,7 @@ import { CoreUnsendableError } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isDatabaseFault, isGone, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
+import { CoreConstants } from '@/singletons/constants';
 import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -171,6 +172,15 @@ export class AddonCalendarProvider {
     );
     this.follow(found, options, [from, to]);
     return found;
+  }
+
+  /**
+   * The events of so many days; the window 0 has today in it. Windows don't begin with today: what was read yesterday must
+   * be known tomorrow, also without a network.
+   */
+  getWindow(place: number, options: CoreReadOptions = {}): Promise<AddonCalendarEvent[]> {
+    const from = startOfWindow(place);
+    return this.getEventsBetween(from, startOfWindow(place + 1) - 1, options);
   }
 
   /** Whoever has seen an event in a list can open it, also without a network. */
@@ -422,6 +432,12 @@ export class AddonCalendarProvider {
 }
 
 export class AddonCalendar extends makeSingleton(AddonCalendarProvider) {}
+
+/** In seconds. */
+export function startOfWindow(place: number): number {
+  const length = CoreConstants.SECONDS_DAY * AddonCalendarProvider.DAYS_INTERVAL;
+  return (Math.floor(startOfDay(dateOf(Date.now() / 1000)) / length) + place) * length;
+}
 
 /** The site doesn't tell everybody. When it just can't be asked, a calendar without these events would look complete. */
 async function noneIfRefused<Item>(list: Promise<Item[]>): Promise<Item[]> {

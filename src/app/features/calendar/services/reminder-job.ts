@@ -5,7 +5,7 @@ import { AddonCalendar } from './calendar';
 import { AddonCalendarReminders } from './calendar-reminders';
 import { dateOf } from './event-time';
 
-/** Reads this month and those around it for each account; reminders follow every reading. */
+/** Reads what comes for each account; reminders follow every reading. */
 export async function updateReminders(siteIds: readonly string[]): Promise<void> {
   await allPromises(
     siteIds.map(async (siteId) => {
@@ -13,10 +13,11 @@ export async function updateReminders(siteIds: readonly string[]): Promise<void>
       if (!CoreApp.instance.isMobile() && !(await AddonCalendarReminders.instance.isUsed(siteId))) {
         return;
       }
-      if (AddonCalendar.instance.hasMonths(await CoreSites.instance.getSite(siteId))) {
-        const options = { siteId, readingStrategy: ReadingStrategy.PreferNetwork };
-        await ignoreErrors(AddonCalendar.instance.getMonth(dateOf(Date.now() / 1000), options));
-      }
+      const options = { siteId, readingStrategy: ReadingStrategy.PreferNetwork };
+      const coming = AddonCalendar.instance.hasMonths(await CoreSites.instance.getSite(siteId))
+        ? AddonCalendar.instance.getMonth(dateOf(Date.now() / 1000), options)
+        : Promise.all([0, 1].map((place) => AddonCalendar.instance.getWindow(place, options)));
+      await ignoreErrors<unknown>(coming);
       // Those that are next now, after others have been shown.
       await AddonCalendarReminders.instance.plan(siteId);
     }),

@@ -27,6 +27,7 @@ import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-requi
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreCourses } from '@/core/courses/services/courses';
 import type { CoreCourseCategoryRecord } from '@/core/courses/services/records';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
@@ -66,6 +67,12 @@ interface Choice {
   label: string;
   /** Names are HTML. */
   options: readonly { id: number | string; name: string }[];
+}
+
+/** What was being written when the app was closed. */
+interface Unsaved {
+  contents: string;
+  basedOn?: AddonCalendarContent;
 }
 
 /** Makes an event, or changes one: of the site, or one that still waits on the device. */
@@ -175,13 +182,23 @@ export class AddonCalendarEditEventPage implements OnInit {
   private sent: readonly (string | undefined)[] = [];
   /** What waits here is for all of its series: 1. */
   private ofSeries?: 0 | 1;
-  private original = '';
   private changes?: Subscription;
+  /** What is in the form, and what was there at first. */
+  private readonly contents = signal('');
+  private readonly original = signal('');
+  private readonly hasChanges = computed(() => this.contents() !== this.original());
+  private readonly unsaved = new CoreUnsavedFields<Unsaved>(
+    () => `AddonCalendarEvent:${this.eventId() ?? this.dayOfNew()}`,
+    () => (this.hasChanges() ? { contents: this.contents(), basedOn: this.basedOn } : undefined),
+  );
 
   constructor() {
     askBeforeLeaving({
-      hasChanges: () => this.eventForm() !== undefined && this.contents() !== this.original,
-      discard: () => CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId),
+      hasChanges: () => this.hasChanges(),
+      discard: () => {
+        this.unsaved.end();
+        CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
+      },
     });
   }
 
@@ -207,7 +224,16 @@ export class AddonCalendarEditEventPage implements OnInit {
       this.descriptionControl.setValue(event?.description ?? '');
       const { description, location, timeduration, repeatid, repeats } = event ?? {};
       this.advanced.set(!!(description || location || timeduration || repeatid || repeats));
-      this.original = this.contents();
+      this.settle();
+      const unsaved = await this.unsaved.restore();
+      if (unsaved) {
+        const [fields, text] = JSON.parse(unsaved.contents) as [object, string];
+        this.eventForm()?.patchValue(fields);
+        this.descriptionControl.setValue(text);
+        // What somebody else has written since must not go unread.
+        this.basedOn = unsaved.basedOn ?? this.basedOn;
+        this.advanced.set(true);
+      }
       await this.readPlaces();
       if (this.hasOffline()) {
         void this.compareWithSite();
@@ -266,7 +292,7 @@ export class AddonCalendarEditEventPage implements OnInit {
         const data: AddonCalendarDeletedEventData = { eventId: given };
         CoreEvents.trigger(AddonCalendarProvider.DELETED_EVENT_EVENT, data, this.siteId);
       }
-      this.original = this.contents();
+      this.settle();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
       const name = isNew ? AddonCalendarProvider.NEW_EVENT_EVENT : AddonCalendarProvider.EDIT_EVENT_EVENT;
       CoreEvents.trigger(name, { event } satisfies AddonCalendarSavedEventData, this.siteId);
@@ -286,7 +312,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
       const eventId = this.eventId() ?? 0;
       await AddonCalendarSync.instance.discardNewEvent(eventId, this.siteId);
-      this.original = this.contents();
+      this.settle();
       this.unblockSync();
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
       CoreEvents.trigger(AddonCalendarProvider.NEW_EVENT_DISCARDED_EVENT, {}, this.siteId);
@@ -373,16 +399,30 @@ export class AddonCalendarEditEventPage implements OnInit {
       this.type.set(eventtype);
       this.repeat.set(repeat);
       this.isValid.set(form.valid);
+      this.readContents();
     };
     this.changes?.unsubscribe();
     this.changes = form.valueChanges.subscribe(update);
     this.changes.add(form.controls.groupcourseid.valueChanges.subscribe(() => void this.groupCourseSelected(form)));
-    update();
+    this.changes.add(this.descriptionControl.valueChanges.subscribe(() => this.readContents()));
     this.eventForm.set(form);
+    update();
   }
 
-  private contents(): string {
-    return JSON.stringify([this.eventForm()?.getRawValue(), this.descriptionControl.value ?? '']);
+  /** A new event that was begun for another day must not take the place of this one. */
+  private dayOfNew(): string {
+    const timestamp = this.timestamp();
+    return timestamp ? new Date(timestamp).toDateString() : '';
+  }
+
+  private readContents(): void {
+    this.contents.set(JSON.stringify([this.eventForm()?.getRawValue(), this.descriptionControl.value ?? '']));
+  }
+
+  /** There is nothing to lose any more. */
+  private settle(): void {
+    this.readContents();
+    this.original.set(this.contents());
   }
 
   private toSaved(eventId: number, form: EventForm): Omit<AddonCalendarSaved, 'kind'> {

@@ -18,17 +18,15 @@ import { CoreFabDirective } from '@/directives/fab';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreTimeUtils } from '@/singletons/companions';
-import { CoreConstants } from '@/singletons/constants';
 import { AddonCalendarActionsComponent } from '../../components/actions/actions';
 import { AddonCalendarEventListComponent } from '../../components/event-list/event-list';
 import { AddonCalendarScreen } from '../../components/screen';
-import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
+import { AddonCalendar, startOfWindow } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarCompleteEvents, AddonCalendarOffline } from '../../services/calendar-offline';
 import type { AddonCalendarEvent } from '../../services/calendar-records';
 import { byTime, dateOf, isSameDay, startOfDay, takesPlace } from '../../services/event-time';
 
-const WINDOW = CoreConstants.SECONDS_DAY * AddonCalendarProvider.DAYS_INTERVAL;
 /** What is read at first: the end of one window and all of the next. */
 const FIRST_WINDOWS = 2;
 /** So many windows without an event are looked through before the list ends: the next term may be far off. */
@@ -129,7 +127,7 @@ export class AddonCalendarListPage implements OnInit {
     let windows: readonly AddonCalendarEvent[][] = [];
     let missing: unknown;
     const readOnline = async (): Promise<AddonCalendarEvent[]> => {
-      ({ windows, missing } = await readWindows(wanted, today, options));
+      ({ windows, missing } = await readWindows(wanted, options));
       const found = new Map(windows.flat().map((event) => [event.id, event]));
       return [...found.values()].filter((event) => takesPlace(event, today, Infinity));
     };
@@ -141,7 +139,7 @@ export class AddonCalendarListPage implements OnInit {
       options,
     );
     const canLoadMore = !failure && !isEnd(windows);
-    const end = canLoadMore ? (firstWindow(today) + windows.length) * WINDOW : Infinity;
+    const end = canLoadMore ? startOfWindow(windows.length) : Infinity;
     return {
       events: events.filter(({ timestart }) => timestart < end).sort(byTime),
       failure,
@@ -151,21 +149,13 @@ export class AddonCalendarListPage implements OnInit {
   }
 }
 
-/** Windows don't begin with today: what was read yesterday must be known tomorrow, also without a network. */
-function firstWindow(today: number): number {
-  return Math.floor(today / WINDOW);
-}
-
 function isEnd(windows: readonly AddonCalendarEvent[][]): boolean {
   return windows.length >= EMPTY_WINDOWS && !windows.slice(-EMPTY_WINDOWS).some(({ length }) => length);
 }
 
 /** So many windows, and on to the next event. `missing` says why there are fewer: only without the first one it fails. */
-async function readWindows(wanted: number, today: number, options: CoreReadOptions) {
-  const read = (place: number): Promise<AddonCalendarEvent[]> => {
-    const from = (firstWindow(today) + place) * WINDOW;
-    return AddonCalendar.instance.getEventsBetween(from, from + WINDOW - 1, options);
-  };
+async function readWindows(wanted: number, options: CoreReadOptions) {
+  const read = (place: number) => AddonCalendar.instance.getWindow(place, options);
   const windows = [await read(0)];
   let missing: unknown;
   try {
