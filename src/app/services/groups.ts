@@ -166,16 +166,6 @@ export class CoreGroupsProvider {
     return canAskForAllCourses(site) ? this.getUserGroupsInCourse(0, site.getId()) : [];
   }
 
-  async invalidateActivityGroupMode(cmId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getActivityGroupModeCacheKey(cmId));
-  }
-
-  async invalidateActivityAllowedGroups(cmId: number, userId?: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getActivityAllowedGroupsCacheKey(cmId, userId || site.getUserId()));
-  }
-
   getCourseIds(courses: readonly (number | { id: number })[]): number[] {
     return courses.map((course) => (typeof course === 'object' ? course.id : course));
   }

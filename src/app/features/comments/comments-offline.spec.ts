@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { page } from 'vitest/browser';
 import { CoreApp } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
@@ -31,8 +32,8 @@ describe('comments written without a network', () => {
 
   const add = (itemId: number, text: string) => CoreCommentsSync.instance.save(additionTo(itemOf(itemId), text));
   const textsOn = async (itemId: number) => {
-    await CoreComments.instance.invalidateCommentsData(itemOf(itemId));
-    return (await CoreComments.instance.getComments(itemOf(itemId))).comments.map(({ content }) => content);
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+    return (await CoreComments.instance.getComments(itemOf(itemId), 0, options)).comments.map(({ content }) => content);
   };
 
   it('are sent to their items once, also when two ask for it at the same time', async () => {

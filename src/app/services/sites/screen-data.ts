@@ -10,6 +10,11 @@ export interface CoreRefreshControl {
   complete(): unknown;
 }
 
+/** The user wants to see what the site has now. For screens of several parts: each of them reads again after this. */
+export async function expireAnswers(): Promise<void> {
+  await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+}
+
 /** A method, and no function: so a screen with a choice of its own passes for any screen. */
 interface Reader<Data, Choice> {
   read(options: CoreReadOptions, choice: Choice): Promise<Data>;
@@ -93,7 +98,7 @@ export class CoreScreenData<Data, Choice extends object = object> {
 
   /** For pull-to-refresh: the user wants to see what the site has now, whatever the screen is made of. */
   async refresh(refresher?: CoreRefreshControl | null): Promise<void> {
-    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    await expireAnswers();
     await this.reload();
     refresher?.complete();
   }

@@ -43,7 +43,6 @@ export class CoreBlockCourseBlocksComponent {
   /** Reads the blocks and what is in them again. Never fails. */
   async refresh(): Promise<void> {
     const courseId = this.courseId();
-    await ignoreErrors(CoreBlockHelper.instance.invalidateCourseBlocks(courseId));
     await ignoreErrors(allPromises([this.load(courseId), ...this.frames().map((frame) => frame.refresh())]));
   }
 

@@ -19,14 +19,9 @@ export class CoreBlockHelperProvider {
     const { blocks } = await site.read<{ blocks: CoreCourseBlock[] }>(
       BLOCKS,
       { courseid: courseId, returncontents: true },
-      { cacheKey: courseKey(courseId), ...getReadingStrategyPreSets(options.readingStrategy) },
+      getReadingStrategyPreSets(options.readingStrategy),
     );
     return blocks.map(shownUnlessHidden);
-  }
-
-  async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(courseKey(courseId));
   }
 }
 
@@ -35,8 +30,4 @@ export class CoreBlockHelper extends makeSingleton(CoreBlockHelperProvider) {}
 /** Some sites don't say of a block that it can be seen. */
 export function shownUnlessHidden(block: CoreCourseBlock): CoreCourseBlock {
   return { ...block, visible: block.visible ?? true };
-}
-
-function courseKey(courseId: number): string {
-  return `CoreBlock:course:${courseId}`;
 }

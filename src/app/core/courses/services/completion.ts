@@ -2,8 +2,7 @@ import type { CoreSite } from '@/classes/site';
 import { CoreStatusAnswer, checkStatus, isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { CoreOutbox } from '@/services/sync/outbox';
-import { CoreCourses } from './courses';
-import { CoreCourse, CoreCourseProvider } from './course';
+import { CoreCourseProvider } from './course';
 import type { CoreCourseModuleCompletionRecord, CoreCourseModuleRecord } from './records';
 
 /** A module that the user marked as done by hand, or not done any more. */
@@ -41,9 +40,6 @@ export async function changeCompletion(
       if (waiting) {
         await COMPLETION_OUTBOX.remove(waiting, siteId);
       }
-      await CoreCourse.instance.invalidateSections(courseId, siteId);
-      // It moves the user's progress too.
-      await CoreCourses.instance.invalidateUserCourses(siteId);
       return { ...changed, offline: false };
     } catch (error) {
       if (isWebServiceError(error)) {

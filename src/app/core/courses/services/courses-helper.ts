@@ -1,5 +1,6 @@
 import { Injectable, computed, signal } from '@angular/core';
 import { readKnownFirst } from '@/services/sites/known-first';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
@@ -122,15 +123,14 @@ export class CoreCoursesHelperProvider {
   /** Asks the site again. Never fails; what is shown stays when there is no answer. */
   async refresh(): Promise<void> {
     this.isOutdated = false;
-    await ignoreErrors(CoreCourses.instance.invalidateUserCoursesWithDetails());
-    await this.reload();
+    await this.reload(ReadingStrategy.PreferNetwork);
   }
 
-  private async reload(): Promise<void> {
+  private async reload(readingStrategy?: ReadingStrategy): Promise<void> {
     // What is on its way may have been asked before the change.
     await this.running?.done;
     await this.run(async (siteId) => {
-      this.show(siteId, await CoreCourses.instance.getUserCoursesWithDetails({ siteId }));
+      this.show(siteId, await CoreCourses.instance.getUserCoursesWithDetails({ siteId, readingStrategy }));
     });
   }
 

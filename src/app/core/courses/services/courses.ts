@@ -115,17 +115,6 @@ export class CoreCoursesProvider {
     return own.map((course) => joinCourses(course, byId.get(course.id)));
   }
 
-  /** Lets the next reader of the user's courses ask the site about everything. */
-  async invalidateUserCoursesWithDetails(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await Promise.all([this.invalidateUserCourses(siteId), site.invalidateWsCacheForKey(DETAILS_CACHE_KEY)]);
-  }
-
-  async invalidateUserCourses(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(USER_COURSES_CACHE_KEY);
-  }
-
   /** Stars a course, or takes the star away. */
   async setFavourite(courseId: number, favourite: boolean, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
@@ -184,15 +173,6 @@ export class CoreCoursesProvider {
     return courses;
   }
 
-  async invalidateCoursesByField(
-    field?: CoreCoursesField,
-    value: string | number = '',
-    siteId?: string,
-  ): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getCoursesByFieldCacheKey(field, value));
-  }
-
   /** One course with all that is known of it; for the user's own ones their progress too. */
   async getCourse(courseId: number, options: CoreReadOptions = {}): Promise<CoreCourseRecord> {
     const [described, own] = await Promise.all([
@@ -208,15 +188,6 @@ export class CoreCoursesProvider {
       throw Array.isArray(described) ? translatedError('core.courses.coursenotfound') : described.error;
     }
     return course;
-  }
-
-  async invalidateCourse(courseId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await Promise.all([
-      this.invalidateCoursesByField('id', courseId, siteId),
-      this.invalidateUserCourses(siteId),
-      site.invalidateWsCacheForKey(areasCacheKey(courseId)),
-    ]);
   }
 
   /**
@@ -286,11 +257,6 @@ export class CoreCoursesProvider {
     );
   }
 
-  async invalidateCategories(categoryId: number, addSubcategories = false, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getCategoriesCacheKey(categoryId, addSubcategories));
-  }
-
   // Getting in
 
   /** Whether the user is in a course, may enter it, and how they could get in. Always asks the site first. */
@@ -341,7 +307,6 @@ export class CoreCoursesProvider {
   }
 
   private async ownCoursesChanged(siteId: string, data: CoreMyCoursesChangedData = {}): Promise<void> {
-    await this.invalidateUserCourses(siteId);
     CoreEvents.trigger(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, data, siteId);
   }
 

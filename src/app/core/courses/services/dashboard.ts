@@ -6,7 +6,6 @@ import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 
 const BLOCKS = 'core_block_get_dashboard_blocks';
-const CACHE_KEY = 'CoreCoursesDashboard:blocks';
 
 /** What the site puts on the dashboard of the user. */
 @Injectable({ providedIn: 'root' })
@@ -24,14 +23,9 @@ export class CoreCoursesDashboardProvider {
     const { blocks } = await site.read<{ blocks: CoreCourseBlock[] }>(
       BLOCKS,
       { returncontents: true },
-      { cacheKey: CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
+      getReadingStrategyPreSets(options.readingStrategy),
     );
     return blocks.map(shownUnlessHidden);
-  }
-
-  async invalidateDashboardBlocks(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(CACHE_KEY);
   }
 }
 

@@ -1,6 +1,7 @@
 import { DestroyRef, computed, inject, signal } from '@angular/core';
 import { makeSure } from '@/services/sync/lost-answer';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 
@@ -77,7 +78,7 @@ export class CorePreferencesData<Data extends object> {
   }
 
   async refresh(): Promise<void> {
-    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    await expireAnswers();
     await this.load();
   }
 

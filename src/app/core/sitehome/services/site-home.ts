@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseHelper } from '@/core/courses/services/course-helper';
 import type { CoreCourseModuleRecord, CoreCourseSectionRecord } from '@/core/courses/services/records';
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
@@ -23,7 +22,6 @@ const ITEMS: Readonly<Record<string, CoreSiteHomeItem>> = {
 const USUAL_ITEMS = '0,5';
 
 const FORUMS = 'mod_forum_get_forums_by_courses';
-const NEWS_CACHE_KEY = 'CoreSiteHome:news';
 
 /** The front page of a site: a course with a menu and at most one section more. */
 @Injectable({ providedIn: 'root' })
@@ -56,19 +54,11 @@ export class CoreSiteHomeProvider {
     const forums = await site.read<{ cmid: number; type: string }[]>(
       FORUMS,
       { courseids: [site.getSiteHomeId()] },
-      { cacheKey: NEWS_CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
+      getReadingStrategyPreSets(options.readingStrategy),
     );
     const cmId = forums.find(({ type }) => type === 'news')?.cmid;
     const sections = await CoreCourseHelper.instance.getSectionsToShow(site.getSiteHomeId(), options);
     return sections.flatMap(({ modules }) => modules).find(({ id }) => id === cmId);
-  }
-
-  async invalidate(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await Promise.all([
-      CoreCourse.instance.invalidateSections(site.getSiteHomeId(), siteId),
-      site.invalidateWsCacheForKey(NEWS_CACHE_KEY),
-    ]);
   }
 
   private async findSection(number: number, options: CoreReadOptions): Promise<CoreCourseSectionRecord | undefined> {

@@ -51,7 +51,6 @@ export class AddonBlockActivityModulesComponent implements CoreBlockContent {
   }
 
   async refresh(): Promise<void> {
-    await ignoreErrors(CoreCourse.instance.invalidateSections(this.instanceId()));
     await this.load(this.instanceId());
   }
 

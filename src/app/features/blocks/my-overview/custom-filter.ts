@@ -1,8 +1,6 @@
 import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites } from '@/singletons/companions';
 
-const CACHE_KEY = 'AddonBlockMyOverview:customfilter:';
-
 /** The courses of the user in which a field of the institution has a value: their ids. */
 export async function getCoursesByCustomField(
   field: string,
@@ -13,12 +11,7 @@ export async function getCoursesByCustomField(
   const { courses } = await site.read<{ courses: { id: number }[] }>(
     'core_course_get_enrolled_courses_by_timeline_classification',
     { classification: 'customfield', customfieldname: field, customfieldvalue: value },
-    { cacheKey: `${CACHE_KEY}${field}:${value}`, ...getReadingStrategyPreSets(readingStrategy) },
+    getReadingStrategyPreSets(readingStrategy),
   );
   return courses.map(({ id }) => id);
-}
-
-export async function invalidateCoursesByCustomField(siteId?: string): Promise<void> {
-  const site = await CoreSites.instance.getSite(siteId);
-  await site.invalidateWsCacheForKeyStartingWith(CACHE_KEY);
 }

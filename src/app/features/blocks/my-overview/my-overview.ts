@@ -16,11 +16,10 @@ import { CoreCoursesDownloadCoursesComponent } from '@/core/courses/components/d
 import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
 import { CoreCoursesPrefetch } from '@/core/courses/services/courses-prefetch';
 import { courseMatches } from '@/core/courses/services/course-records';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { matchesMedia } from '@/singletons/media';
 import { BlockChoices, storeChoices } from '../choices';
-import { getCoursesByCustomField, invalidateCoursesByCustomField } from './custom-filter';
+import { getCoursesByCustomField } from './custom-filter';
 import { CourseSort, FILTERS, readSettings, sortCourses } from './filters';
 
 /** With fewer courses nobody needs to search. */
@@ -137,7 +136,6 @@ export class AddonBlockMyOverviewComponent implements CoreBlockContent {
   }
 
   async refresh(): Promise<void> {
-    await ignoreErrors(invalidateCoursesByCustomField());
     await Promise.all([
       CoreCoursesHelper.instance.refresh(),
       FILTERS[this.selectedFilter()] ? undefined : this.loadCustomFilter(this.selectedFilter()),

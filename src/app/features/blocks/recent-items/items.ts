@@ -1,7 +1,6 @@
-import { CoreReadOptions, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
+import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { CoreSites } from '@/singletons/companions';
 
-const CACHE_KEY = 'AddonBlockRecentlyAccessedItems';
 const MAX_ITEMS = 12;
 
 /** An activity that the user has opened. Names are HTML. */
@@ -20,14 +19,10 @@ export async function getRecentItems({ siteId, readingStrategy }: CoreReadOption
   const items = await site.read<(Omit<RecentItem, 'iconUrl'> & { icon?: string })[]>(
     'block_recentlyaccesseditems_get_recent_items',
     { limit: MAX_ITEMS },
-    { cacheKey: CACHE_KEY, ...getReadingStrategyPreSets(readingStrategy) },
+    // Visits change it, and nobody notes each of them as a change.
+    getReadingStrategyPreSets(readingStrategy ?? ReadingStrategy.PreferNetwork),
   );
   return items.map(({ icon, ...item }) => ({ ...item, iconUrl: sourceOf(icon) }));
-}
-
-export async function invalidateRecentItems(siteId?: string): Promise<void> {
-  const site = await CoreSites.instance.getSite(siteId);
-  await site.invalidateWsCacheForKey(CACHE_KEY);
 }
 
 /** The site sends a whole element. It is read without becoming part of the page. */

@@ -12,10 +12,10 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { debounce, ignoreErrors } from '@/services/utils/utils/promises';
+import { debounce } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
-import { RecentItem, getRecentItems, invalidateRecentItems } from './items';
+import { RecentItem, getRecentItems } from './items';
 
 const AFTER_VISIT_MS = 1000;
 
@@ -47,9 +47,8 @@ export class AddonBlockRecentlyAccessedItemsComponent implements CoreBlockConten
     );
   }
 
-  async refresh(): Promise<void> {
-    await ignoreErrors(invalidateRecentItems());
-    await this.items.open();
+  refresh(): Promise<void> {
+    return this.items.open();
   }
 
   protected async action(event: Event, { cmid, courseid }: RecentItem): Promise<void> {

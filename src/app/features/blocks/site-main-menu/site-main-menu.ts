@@ -64,7 +64,6 @@ export class AddonBlockSiteMainMenuComponent implements CoreBlockContent {
   }
 
   async refresh(): Promise<void> {
-    await ignoreErrors(CoreSiteHome.instance.invalidate());
     await this.load();
   }
 

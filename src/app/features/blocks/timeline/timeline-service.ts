@@ -62,11 +62,6 @@ export class AddonBlockTimelineProvider {
     return toPage(reply, COURSE_PAGE_SIZE);
   }
 
-  async invalidateEvents(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(CACHE_KEY);
-  }
-
   private read<Reply>(
     site: CoreSite,
     method: string,

@@ -13,7 +13,6 @@ import { CoreCoursesHelper } from '@/core/courses/services/courses-helper';
 import { onReturnToPage } from '@/services/page-returns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils } from '@/singletons/companions';
 import { BlockChoices, storeChoices } from '../choices';
 import { FILTERS } from '../my-overview/filters';
@@ -110,7 +109,6 @@ export class AddonBlockTimelineComponent implements CoreBlockContent {
   }
 
   async refresh(): Promise<void> {
-    await ignoreErrors(AddonBlockTimeline.instance.invalidateEvents());
     this.now.set(new Date());
     await Promise.all([this.byDates.open(), this.byCourses.open()]);
   }

@@ -68,12 +68,6 @@ export class CoreCommentsProvider {
     return typeof count === 'number' ? String(count) : `${comments.length}${comments.length >= perpage ? '+' : ''}`;
   }
 
-  /** All pages. */
-  async invalidateCommentsData(item: CoreCommentsItem, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(cacheKey(item));
-  }
-
   private async readPage(
     item: CoreCommentsItem,
     page: number,

@@ -56,11 +56,6 @@ export class AddonCourseCompletionProvider {
     return completionstatus;
   }
 
-  async invalidateCourseCompletion(courseId: number, userId?: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(cacheKey(site, courseId, userId));
-  }
-
   /** Tells the site that the signed-in user has finished the course. */
   async markCourseAsSelfCompleted(courseId: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);

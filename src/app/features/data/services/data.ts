@@ -93,11 +93,6 @@ export class AddonModDataProvider {
     await CoreCourseViews.instance.logModuleView('mod_data_view_database', { databaseid: id }, module, course);
   }
 
-  /** Entries, fields and rights of a database. */
-  invalidateEntriesData(cmId: number, siteId?: string): Promise<void> {
-    return this.answers.invalidate(cmId, siteId);
-  }
-
   // Changes. Each fails with the site's reason when it refuses, except for forms: their fields have reasons of their own.
 
   addEntry(

@@ -105,11 +105,6 @@ export class AddonFilesProvider {
     }));
   }
 
-  async invalidateFiles(root: AddonFilesRoot, link?: string, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(folderCacheKey(root, link));
-  }
-
   async getPrivateFilesInfo({ readingStrategy, siteId }: CoreReadOptions = {}): Promise<AddonFilesPrivateInfo> {
     const site = await CoreSites.instance.getSite(siteId);
     return site.read<AddonFilesPrivateInfo>(
@@ -121,11 +116,6 @@ export class AddonFilesProvider {
         ...getReadingStrategyPreSets(readingStrategy),
       },
     );
-  }
-
-  async invalidatePrivateFilesInfo(siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(`${ROOT_CACHE_KEY}info`);
   }
 
   /** Adds the files of a draft area to the private ones. */

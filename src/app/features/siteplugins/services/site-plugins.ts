@@ -160,11 +160,6 @@ export class CoreSitePluginsProvider {
     return toContent(reply);
   }
 
-  async invalidateContent(component: string, method: string, args = {}, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(contentCacheKey(component, method, args));
-  }
-
   /** What reaches beyond a plugin's own screens needs the same permission as they do. */
   private begin(site: CoreSite): void {
     this.served.forEach((one) => this.initialise(one));

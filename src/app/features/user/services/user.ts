@@ -73,11 +73,6 @@ export class CoreUserProvider {
     return new Map(users.filter((user) => user !== undefined).map((user) => [user.id, user]));
   }
 
-  async invalidateUserProfile(userId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(profileCacheKey(userId));
-  }
-
   /** Tells the site that the user looks at a profile. */
   async logProfileView(userId: number, courseId?: number, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
@@ -112,10 +107,9 @@ export class CoreUserProvider {
     }
     // Many answers that are on the device name the old one.
     showNewPicture(userId, profileimageurl, site.getId());
-    await Promise.all([
-      this.invalidateUserProfile(userId, site.getId()),
-      userId === site.getUserId() && ignoreErrors(CoreSites.instance.updateSiteInfo(site.getId())),
-    ]);
+    if (userId === site.getUserId()) {
+      await ignoreErrors(CoreSites.instance.updateSiteInfo(site.getId()));
+    }
     return profileimageurl;
   }
 
@@ -175,15 +169,10 @@ export class CoreUserProvider {
     return preferences.find((preference) => preference.name === name)?.value ?? null;
   }
 
-  async invalidateUserPreference(name: string, siteId?: string): Promise<void> {
-    await (await CoreSites.instance.getSite(siteId)).invalidateWsCacheForKey(preferenceCacheKey(name));
-  }
-
   async setUserPreferences(preferences: CoreUserPreferences, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const changes = Object.entries(preferences).map(([type, value]) => ({ type, value }));
     await site.write('core_user_update_user_preferences', { preferences: changes }, { responseExpected: false });
-    await site.invalidateMultipleWsCacheForKey(changes.map(({ type }) => preferenceCacheKey(type)));
   }
 
   private async readProfile(

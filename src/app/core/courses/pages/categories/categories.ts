@@ -17,7 +17,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { allPromises, ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreNavigator } from '@/singletons/companions';
 import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
@@ -78,19 +78,6 @@ export class CoreCoursesCategoriesPage implements OnInit {
 
   protected openCategory(category: CoreCourseCategoryRecord): void {
     void CoreNavigator.instance.push('CoreCoursesCategoriesPage', { categoryId: category.id, category });
-  }
-
-  protected async refreshCategories(refresher: HTMLIonRefresherElement): Promise<void> {
-    const id = this.categoryId() ?? 0;
-    await ignoreErrors(
-      allPromises([
-        CoreCourses.instance.invalidateUserCourses(),
-        CoreCourses.instance.invalidateCategories(id, id > 0),
-        CoreCourses.instance.invalidateCoursesByField('category', id),
-      ]),
-    );
-    await this.level.reload();
-    void refresher.complete();
   }
 }
 

@@ -23,6 +23,7 @@ import { CoreUserLinkDirective } from '@/directives/user-link';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { ignoreErrors, wait } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -232,7 +233,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
   }
 
   private async reload(): Promise<void> {
-    await ignoreErrors(CoreCourses.instance.invalidateCourse(this.courseId()));
+    await expireAnswers();
     await this.loadData();
   }
 

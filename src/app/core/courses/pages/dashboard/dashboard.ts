@@ -22,7 +22,7 @@ import { CoreSiteNameComponent } from '@/core/mainmenu/components/site-name/site
 import type { CoreSiteHomeIndexComponent } from '@/core/sitehome/components/index/index';
 import { CoreSiteHome } from '@/core/sitehome/services/site-home';
 import { readKnownFirst } from '@/services/sites/known-first';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { idle } from '@/singletons/idle';
@@ -200,7 +200,7 @@ export class CoreCoursesDashboardPage implements OnDestroy {
   }
 
   protected async refreshDashboard(refresher?: HTMLIonRefresherElement): Promise<void> {
-    await ignoreErrors(this.dashboard.invalidateDashboardBlocks());
+    await expireAnswers();
     await Promise.allSettled([this.loadBlocks(), ...this.blocksComponents().map((block) => block.refresh())]);
     await refresher?.complete();
   }

@@ -13,7 +13,7 @@ import { CoreTabsComponent } from '@/components/tabs/tabs';
 import { onReturnToPage } from '@/services/page-returns';
 import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import type { CoreRefreshControl } from '@/services/sites/screen-data';
+import { CoreRefreshControl, expireAnswers } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
@@ -26,7 +26,6 @@ import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourses } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
-import { CoreCourseModulePrefetch } from '../../services/module-prefetch-delegate';
 import { CoreCourseOptions, CoreCourseOptionsHandlerToDisplay } from '../../services/options-delegate';
 import type { CoreCourseRecord, CoreCourseSectionRecord } from '../../services/records';
 
@@ -145,12 +144,7 @@ export class CoreCourseSectionPage implements OnInit {
 
   /** Reads everything again. */
   async doRefresh(refresher?: CoreRefreshControl): Promise<void> {
-    const courseId = this.courseId();
-    await Promise.all([
-      ignoreErrors(CoreCourse.instance.invalidateSections(courseId)),
-      ignoreErrors(CoreCourses.instance.invalidateCourse(courseId)),
-      ignoreErrors(CoreCourseModulePrefetch.instance.invalidateCourseUpdates(courseId)),
-    ]);
+    await expireAnswers();
     try {
       const tabs = this.tabComponents().map(({ instance }) => instance as { doRefresh?(): Promise<void> } | undefined);
       await Promise.all([this.update(), this.formatComponent()?.refresh(), ...tabs.map((tab) => tab?.doRefresh?.())]);
@@ -170,7 +164,6 @@ export class CoreCourseSectionPage implements OnInit {
       module.completiondata = completion;
     }
     if (!completion.offline) {
-      await ignoreErrors(CoreCourses.instance.invalidateUserCourses());
       // Only where other modules wait for it: the user may be ticking one box after the other.
       await ignoreErrors(completion.valueused ? this.update() : this.updateProgress());
     }

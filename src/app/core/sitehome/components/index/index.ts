@@ -8,8 +8,7 @@ import { CoreCourseModuleComponent } from '@/core/courses/components/module/modu
 import type { CoreCourseSectionRecord } from '@/core/courses/services/records';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { CoreScreenData, expireAnswers } from '@/services/sites/screen-data';
 import { CoreSites } from '@/singletons/companions';
 import { CoreSiteHome, CoreSiteHomeItem } from '../../services/site-home';
 import {
@@ -59,7 +58,7 @@ export class CoreSiteHomeIndexComponent {
   }
 
   async doRefresh(refresher?: HTMLIonRefresherElement): Promise<void> {
-    await ignoreErrors(CoreSiteHome.instance.invalidate());
+    await expireAnswers();
     await Promise.all([this.readItems(), this.contents.reload(), this.news()?.load(), this.blocks()?.refresh()]);
     await refresher?.complete();
   }

@@ -30,7 +30,6 @@ import { CoreFormatDatePipe } from '@/pipes/format-date';
 import { nounInSentence } from '@/services/lang/nouns';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreListPage, CoreScreenList } from '@/services/sites/screen-list';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreTimeUtils } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
@@ -143,8 +142,7 @@ export class CoreCommentsViewerPage implements OnInit {
   protected async refreshComments(showErrors: boolean, done?: () => void): Promise<void> {
     this.isRefreshing.set(true);
     await this.synchronise(showErrors);
-    await ignoreErrors(CoreComments.instance.invalidateCommentsData(this.item(), this.siteId));
-    await this.list.reload();
+    await this.list.refresh();
     CoreEvents.trigger(CoreCommentsProvider.COMMENTS_CHANGED, this.item(), this.siteId);
     this.isRefreshing.set(false);
     done?.();

@@ -16,7 +16,6 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFormatDatePipe } from '@/pipes/format-date';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import {
@@ -113,8 +112,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
   }
 
   private async reload(): Promise<void> {
-    await ignoreErrors(AddonCourseCompletion.instance.invalidateCourseCompletion(this.courseId(), this.shownUserId()));
-    await this.report.reload();
+    await this.report.refresh();
   }
 
   private async readCompletion(

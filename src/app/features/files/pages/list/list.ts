@@ -134,13 +134,8 @@ export class AddonFilesListPage implements OnInit {
   }
 
   protected async refreshFiles(): Promise<void> {
-    const root = this.root();
-    if (root) {
-      await Promise.allSettled([
-        AddonFiles.instance.invalidateFiles(root, this.path()),
-        AddonFiles.instance.invalidatePrivateFilesInfo(),
-      ]);
-      await this.folder.reload();
+    if (this.root()) {
+      await this.folder.refresh();
     }
   }
 

@@ -18,7 +18,7 @@ import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreLinkDirective } from '@/directives/link';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { openPluginPage } from '../../services/open-page';
@@ -115,14 +115,7 @@ export class CoreSitePluginsPluginContentComponent {
 
   /** Asks the site again. */
   async refreshContent(showSpinner = true): Promise<void> {
-    await ignoreErrors(
-      CoreSitePlugins.instance.invalidateContent(
-        this.component(),
-        this.method(),
-        this.currentArgs(),
-        this.site?.getId(),
-      ),
-    );
+    await expireAnswers();
     await this.load(showSpinner);
   }
 

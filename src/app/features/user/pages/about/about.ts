@@ -20,7 +20,6 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreLinkDirective } from '@/directives/link';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { getCountryName } from '@/services/utils/utils/countries';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { idParam, numberParam } from '@/singletons/params';
@@ -96,9 +95,8 @@ export class CoreUserAboutPage implements OnInit {
   }
 
   protected async refreshUser(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreUser.instance.invalidateUserProfile(this.userId()));
     const former = this.user();
-    await this.profile.reload();
+    await this.profile.refresh();
     const user = this.user();
     if (user && user !== former) {
       // The profile below shows the same person.

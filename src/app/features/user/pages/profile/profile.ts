@@ -22,7 +22,6 @@ import type { CoreUserProfile, CoreUserProfileRefreshedData } from '@/core/user/
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { errorCodeOf } from '@/services/utils/utils/ws-errors';
 import { CoreDomUtils, CoreMimetypeUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
@@ -128,8 +127,7 @@ export class CoreUserProfilePage implements OnInit {
   }
 
   protected async refreshUser(refresher: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreUser.instance.invalidateUserProfile(this.userId()));
-    await this.profile.reload();
+    await this.profile.refresh();
     this.loadHandlers();
     void refresher.target.complete();
   }
