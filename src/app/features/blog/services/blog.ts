@@ -55,7 +55,7 @@ export class AddonBlogProvider {
     const { entries, totalentries } = await site.read<{ entries: AddonBlogEntry[]; totalentries: number }>(
       'core_blog_get_entries',
       { filters: toSiteFilters(filter), page, perpage: PAGE_SIZE },
-      { cacheKey: cacheKey(filter), ...getReadingStrategyPreSets(readingStrategy) },
+      getReadingStrategyPreSets(readingStrategy),
     );
     return { entries, canLoadMore: entries.length > 0 && (page + 1) * PAGE_SIZE < totalentries };
   }
@@ -65,8 +65,4 @@ export class AddonBlog extends makeSingleton(AddonBlogProvider) {}
 
 function toSiteFilters(filter: AddonBlogFilter): { name: string; value: number }[] {
   return Object.entries(filter).flatMap(([name, value]) => (value ? [{ name: name.toLowerCase(), value }] : []));
-}
-
-function cacheKey(filter: AddonBlogFilter): string {
-  return `AddonBlog:entries:${JSON.stringify(toSiteFilters(filter))}`;
 }

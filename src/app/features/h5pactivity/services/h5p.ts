@@ -37,7 +37,6 @@ export class CoreH5PProvider {
       'core_h5p_get_trusted_h5p_file',
       { url: address, ...options },
       {
-        cacheKey: `CoreH5P:file:${address}`,
         component,
         componentId,
         ...getReadingStrategyPreSets(readingStrategy),

@@ -299,7 +299,6 @@ export class AddonModScormProvider {
       method,
       { scormid: scormId, ...more },
       {
-        cacheKey: `${cacheKey(scormId)}${method}:${more['attempt'] ?? ''}`,
         component: AddonModScormProvider.COMPONENT,
         componentId: cmId,
         ...getReadingStrategyPreSets(readingStrategy),
@@ -325,10 +324,6 @@ interface ScoDataReply {
 /** Of the archive. Some sites give it only as the reference, which elsewhere is no more than the name of a file. */
 function addressOf({ packageurl, reference = '' }: AddonModScormRecord): string {
   return packageurl || (/^https?:\/\//i.test(reference) ? reference : '');
-}
-
-function cacheKey(scormId: number): string {
-  return `AddonModScorm:${scormId}:`;
 }
 
 function toRecord(elements: readonly { element: string; value: string }[]): Record<string, string> {

@@ -67,8 +67,6 @@ interface AreaRecord {
   content: string;
 }
 
-const ROOT_CACHE_KEY = 'CoreTag:';
-
 /** The tags of a site, and what has them. */
 @Injectable({ providedIn: 'root' })
 export class CoreTagProvider {
@@ -126,7 +124,6 @@ export class CoreTagProvider {
           },
         },
         {
-          cacheKey: indexCacheKey(query, areaId),
           updateFrequency: CoreSite.FREQUENCY_OFTEN,
           ...getReadingStrategyPreSets(options.readingStrategy),
         },
@@ -173,9 +170,4 @@ export function readTagUrl(url: string): CorePageParams {
     contextId: Number(ctx) || undefined,
     recursive: rec === undefined ? undefined : rec !== '0',
   };
-}
-
-function indexCacheKey(query: CoreTagIndexQuery, areaId: number): string {
-  const { tagId = 0, tagName = '', collectionId = 0, fromContextId = 0, contextId = 0, recursive = true } = query;
-  return `${ROOT_CACHE_KEY}index:${[tagId, tagName, collectionId, fromContextId, contextId, recursive, areaId].join(':')}`;
 }

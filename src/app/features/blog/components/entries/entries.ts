@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, input, signal } from '@angular/core';
+import { Component, OnInit, computed, input } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardContent } from '@ionic/angular/ion-card-content';
@@ -6,6 +6,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -60,6 +61,7 @@ const READERS = { draft: 'publishtonoone', site: 'publishtosite', public: 'publi
     IonIcon,
     IonItem,
     IonLabel,
+    IonList,
     IonNote,
     IonRefresher,
     IonRefresherContent,
@@ -97,18 +99,12 @@ export class AddonBlogEntriesComponent implements OnInit {
   protected readonly commentsEnabled = CoreComments.instance.areCommentsAvailable();
   protected readonly tagsEnabled = CoreTag.instance.areTagsAvailable();
 
-  protected readonly list = new CoreScreenList(
-    (page, options) => this.readPage(page, options),
+  protected readonly list = new CoreScreenList<CoreListPage<ListedEntry>, { onlyMyEntries: boolean }>(
+    (page, options, { onlyMyEntries }) => this.readPage(page, options, onlyMyEntries),
     'addon.blog.errorloadentries',
     ({ id }) => id,
+    () => ({ onlyMyEntries: false }),
   );
-  /** With the toggle on nobody sees those of others, also when one's own can't be had. */
-  protected readonly entries = computed(() =>
-    this.list.items().filter(({ userid }) => !this.onlyMyEntries() || userid === this.currentUserId),
-  );
-  /** The toggle was used, and the site is asked for other entries. */
-  protected readonly isSwitching = signal(false);
-  protected readonly onlyMyEntries = signal(false);
   protected readonly showMyEntriesToggle = computed(() => !this.userId() && !this.entryId());
 
   /** Where the filters of the site look for their settings. */
@@ -123,30 +119,25 @@ export class AddonBlogEntriesComponent implements OnInit {
           : { level: 'system', instanceId: 0 };
   });
 
-  private readonly currentUserId = CoreSites.instance.getCurrentSiteUserId();
-  /** The site is asked for one's own entries: hidden cards of others could fill page after page. */
-  private readonly filter = computed<AddonBlogFilter>(() => ({
-    userId: this.onlyMyEntries() ? this.currentUserId : this.userId(),
-    courseId: this.courseId(),
-    cmId: this.cmId(),
-    entryId: this.entryId(),
-    groupId: this.groupId(),
-    tagId: this.tagId(),
-  }));
-
   ngOnInit(): void {
     void this.list.open();
   }
 
-  protected async onlyMyEntriesToggleChanged(enabled: boolean): Promise<void> {
-    this.onlyMyEntries.set(enabled);
-    this.isSwitching.set(true);
-    await this.list.reload();
-    this.isSwitching.set(enabled !== this.onlyMyEntries());
-  }
-
-  private async readPage(page: number, options: CoreReadOptions): Promise<CoreListPage<ListedEntry>> {
-    const { entries, canLoadMore } = await AddonBlog.instance.getEntries(this.filter(), page, options);
+  private async readPage(
+    page: number,
+    options: CoreReadOptions,
+    onlyMyEntries: boolean,
+  ): Promise<CoreListPage<ListedEntry>> {
+    const filter: AddonBlogFilter = {
+      // The site is asked for one's own entries: hidden cards of others could fill page after page.
+      userId: onlyMyEntries ? CoreSites.instance.getCurrentSiteUserId() : this.userId(),
+      courseId: this.courseId(),
+      cmId: this.cmId(),
+      entryId: this.entryId(),
+      groupId: this.groupId(),
+      tagId: this.tagId(),
+    };
+    const { entries, canLoadMore } = await AddonBlog.instance.getEntries(filter, page, options);
     const authors = await CoreUser.instance.findUsers(
       entries.map(({ userid }) => userid),
       undefined,

@@ -1,6 +1,7 @@
 import { Component, ElementRef, OnInit, inject, input, signal, viewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -23,6 +24,7 @@ import { AddonNotes, AddonNotesPublishState } from '../../services/notes';
     CoreModalHeaderComponent,
     FormsModule,
     IonButton,
+    IonCard,
     IonContent,
     IonItem,
     IonSelect,
