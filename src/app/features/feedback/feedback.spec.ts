@@ -228,7 +228,7 @@ describe('a feedback', () => {
       await leave(1, [2]);
       await leave(2, [3, 'More tea.']);
       await openPages(`/home/feedback/${TRIP}`);
-      await expect.element(screen.getByText('You have submitted your answers.')).toBeVisible();
+      await expect.element(screen.getByText(/Your answers are saved on this device/)).toBeVisible();
       await expect.element(screen.getByRole('button', { name: /answer/i })).not.toBeInTheDocument();
     });
 

@@ -47,6 +47,8 @@ interface Analysis {
 
 interface FeedbackContent extends CoreActivityContent<AddonModFeedbackRecord> {
   access: AddonModFeedbackAccessInfo;
+  /** A submitted response waits to be sent. */
+  isSubmitted: boolean;
   /** Where an unfinished response goes on. */
   goPage?: number;
   /** For who may see it. */
@@ -144,7 +146,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
       // It only changes the words of a button.
       mayAnswer(access) ? ignoreErrors(AddonModFeedback.instance.getPageToResume(activity.id, newest)) : undefined,
     ]);
-    return { activity, access, analysis, goPage, hasOffline };
+    return { activity, access, analysis, isSubmitted, goPage, hasOffline };
   }
 
   private async readAnalysis(
