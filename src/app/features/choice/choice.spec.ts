@@ -120,6 +120,29 @@ describe('a choice', () => {
     expect(await CHOICE_OUTBOX.has(id)).toBe(false);
   });
 
+  it('offers a place that somebody has left since', async () => {
+    const demo = await open(WHICH_BOAT);
+    const id = await chooseElsewhere(demo, 'sam', 'The blue boat');
+    await openPages(`/home/choice/${WHICH_BOAT}`);
+    await expect.element(option('The blue boat')).toHaveAttribute('aria-disabled', 'true');
+    const { token } = await demo.signIn('sam');
+    const args = { wstoken: token, wsfunction: 'mod_choice_delete_choice_responses', choiceid: String(id) };
+    const body = new URLSearchParams(args);
+    await fetch(`${demo.url}/webservice/rest/server.php?tavlinwsrestformat=json`, { method: 'POST', body });
+    await openPages(`/home/choice/${WHICH_BOAT}`);
+    await expect.element(option('The blue boat')).not.toHaveAttribute('aria-disabled', 'true');
+  });
+
+  it('says what the results lack, also when an answer is withdrawn without a network', async () => {
+    await open(WHICH_BOAT);
+    await choose('The red boat');
+    await expect.element(page.getByText('Number of responses: 3 (33.3%)')).toBeVisible();
+    CoreApp.instance.setForceOffline(true);
+    await button('Remove my choice').click();
+    await answerAlert('OK');
+    await expect.element(page.getByText(/It is still counted here/)).toBeVisible();
+  });
+
   it('is answered without a network, once, also when the site’s answer gets lost', async () => {
     const demo = await open(WHICH_BOAT);
     await expect.element(option('The red boat')).toBeVisible();

@@ -246,6 +246,8 @@ describe('a feedback', () => {
       await demo.control({ activity: { id: IDEAS, settings: { items } } });
       CoreApp.instance.setForceOffline(false);
       await AddonModFeedbackSync.instance.syncAll();
+      // The user tries it again. What the site has is from here, and no reason to refuse it.
+      await AddonModFeedbackSync.instance.syncNow(feedbackId);
       expect(await finished()).toEqual([]);
       expect((await FEEDBACK_OUTBOX.list()).map(({ refusal }) => refusal)).toEqual([
         expect.stringContaining('missing'),

@@ -42,7 +42,7 @@ describe('notes', () => {
     expect(await AddonNotes.instance.deleteNote({ id: DRAWS_WELL, userid: MAYA }, COURSE)).toBe(false);
     const unsent = await AddonNotesOffline.instance.getNotes(COURSE, MAYA);
     expect(unsent.map(({ text }) => text)).toEqual(['Sea legs', 'Ask < 5 questions', 'Never mind']);
-    await AddonNotesOffline.instance.discardNote(unsent[2].id, COURSE);
+    await AddonNotesSync.instance.discardNote(unsent[2].id, COURSE);
 
     CoreApp.instance.setForceOffline(false);
     const [first] = await Promise.all([

@@ -54,18 +54,18 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
   }
 
   protected async send(entry: Entry, siteId: string): Promise<void> {
-    const { item, data, maybeSent } = entry;
+    const { item, data } = entry;
     const { pages, nextPage, basedOn } = data;
+    // What the site has may be an earlier try.
+    const isOwn = entry.maybeSent || entry.known.length > 0;
     // Where nobody answers twice, the site itself refuses what comes too late.
     const mayRepeat = await this.mayRepeat(entry, siteId);
     const unfinished = mayRepeat || basedOn !== undefined ? await this.getTimeOfUnfinished(entry, siteId) : 0;
     const hasChanged = !!unfinished && basedOn !== undefined && unfinished !== basedOn;
-    if ((hasChanged && !maybeSent) || (mayRepeat && !unfinished && pages[0].page > 0)) {
+    if ((hasChanged && !isOwn) || (mayRepeat && !unfinished && pages[0].page > 0)) {
       throw new CoreUnsendableError(Translate.instance.instant('addon.mod_feedback.answerschangedonsite'));
     }
-    if (!maybeSent) {
-      await this.outbox.markSending({ ...entry, known: [AddonModFeedbackProgress.PagesSent] }, siteId);
-    }
+    await this.outbox.markSending({ ...entry, known: [AddonModFeedbackProgress.PagesSent] }, siteId);
     for (const page of pages) {
       const isLast = nextPage === undefined && page === pages.at(-1);
       if (isLast) {
@@ -85,6 +85,11 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
         break;
       }
     }
+  }
+
+  /** Whoever tries again what was refused must know how far it got. */
+  protected override async findSame({ known }: Entry): Promise<readonly number[]> {
+    return known;
   }
 
   /**

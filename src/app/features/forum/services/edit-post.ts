@@ -149,7 +149,7 @@ export class AddonModForumPostEditor {
 
   private async discard(): Promise<void> {
     this.block.release();
-    await AddonModForumOffline.instance.discard(this.item, keyOfEdit(this.post.id), this.siteId);
+    await AddonModForumSync.instance.discard(this.item, keyOfEdit(this.post.id), this.siteId);
     await this.show();
   }
 

@@ -1,8 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreOutbox, CoreOutboxAbout, CoreOutboxChange, CoreOutboxEntry } from '@/services/sync/outbox';
-import { CoreSync, CoreTextUtils } from '@/singletons/companions';
+import { CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
-import { AddonModForumProvider } from './forum';
 
 /** Where something was written. */
 interface Place {
@@ -143,16 +142,6 @@ export class AddonModForumOfflineProvider {
   ): Promise<AddonModForumStoredEdit | undefined> {
     const entry = await FORUM_OUTBOX.get(repliesOf(forumId, discussionId), keyOfEdit(postId), siteId);
     return entry as AddonModForumStoredEdit | undefined;
-  }
-
-  /** The user doesn't want a text any more: a discussion by its time, a reply by the post that it answers. */
-  async discard(item: string, key: number | string, siteId?: string): Promise<void> {
-    // One that is being sent can't be held back.
-    await CoreSync.instance.waitForSync(AddonModForumProvider.COMPONENT, item, siteId);
-    const entry = await FORUM_OUTBOX.get(item, key, siteId);
-    if (entry) {
-      await FORUM_OUTBOX.remove(entry, siteId);
-    }
   }
 
   /** Everything of a forum that waits on the device, the oldest first. */

@@ -63,6 +63,29 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
     return result;
   }
 
+  /**
+   * The user doesn't want a text any more: a discussion by its time, a reply by the post that it answers. Where only the
+   * answer was lost it may stand in the forum, and goes there too. Fails while nobody can tell.
+   */
+  async discard(item: string, key: number | string, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
+    // One that is being sent can't be held back.
+    await ignoreErrors(this.waitForSync(item, siteId));
+    const entry = await this.outbox.get(item, key, siteId);
+    if (!entry) {
+      return;
+    }
+    const postId = await this.findSent(entry, siteId).catch((error: unknown) => {
+      if (!isWebServiceError(error)) {
+        throw error;
+      }
+      return undefined; // Its place is gone, or closed to the user.
+    });
+    if (postId) {
+      await AddonModForum.instance.deletePost(postId, siteId);
+    }
+    await this.outbox.remove(entry, siteId);
+  }
+
   /** The ids of the discussions that a stored one became. */
   takeAdded(timeCreated: number): number[] {
     const ids = this.added.get(timeCreated) ?? [];
@@ -137,6 +160,23 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
       });
     }
     return this.findEarlier({ ...entry, earlier: entry.earlier.filter(isForSame) }, siteId);
+  }
+
+  /** The post that a new text has become, in whichever version. Changed posts have been there before. */
+  private async findSent(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<number | undefined> {
+    const versions = entry.maybeSent ? [...entry.earlier, entry] : entry.earlier;
+    if ('reply' in entry.data) {
+      return this.findEarlier({ ...entry, earlier: versions }, siteId);
+    }
+    for (const { data } of versions) {
+      const found =
+        'discussion' in data &&
+        (await findDiscussion({ ...data.discussion, groupId: firstGroupOf(data.discussion) }, siteId));
+      if (found) {
+        return found.postId;
+      }
+    }
+    return undefined;
   }
 
   /** Gives the discussion that an earlier version of this one has become, now with the new text. */

@@ -116,6 +116,37 @@ describe('a forum', () => {
     expect((await readList()).filter(isMine)).toMatchObject([{ subject: 'A lobster' }]);
   });
 
+  it('a text that is given up is nowhere, also when only its answer was lost', async () => {
+    await open();
+    const { discussionId, first } = await firstDiscussion();
+    const reply = replyTo(discussionId, first.id, 'You are all wrong');
+    const text = { subject: 'You are all wrong', message: 'You are all wrong' };
+    const discussion = discussionChange({
+      ...place(),
+      ...text,
+      timecreated: 5,
+      groupId: 0,
+      subscribe: true,
+      pin: false,
+    });
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_forum_add_discussion_post' },
+        { kind: 'refuse', function: 'mod_forum_get_discussion_posts', times: 0 },
+        { kind: 'lost', function: 'mod_forum_add_discussion' },
+      ],
+    });
+    expect([await post(reply), await post(discussion)]).toMatchObject([{ maybeSent: true }, { maybeSent: true }]);
+    // Nobody can tell now whether others read it.
+    await expect(AddonModForumSync.instance.discard(String(reply.item), reply.key!)).rejects.toThrow();
+    await demo.control({ clearFaults: true });
+    await AddonModForumSync.instance.discard(String(reply.item), reply.key!);
+    await AddonModForumSync.instance.discard(String(discussion.item), discussion.key!);
+    expect((await readPosts(discussionId)).filter(({ message }) => /wrong/.test(message))).toEqual([]);
+    expect((await readList()).filter(({ subject }) => /wrong/.test(subject))).toEqual([]);
+    expect(await AddonModForumOffline.instance.getAll(forum.id)).toEqual([]);
+  });
+
   it('a reply that becomes private leaves nothing for the others, also when nobody knows whether it arrived', async () => {
     await open('teacher');
     const { discussionId, first } = await firstDiscussion();

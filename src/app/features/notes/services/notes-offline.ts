@@ -45,14 +45,6 @@ export class AddonNotesOfflineProvider {
     );
   }
 
-  /** Takes a note back that was never sent. */
-  async discardNote(unsentId: number, courseId: number, siteId?: string): Promise<void> {
-    const entry = (await NOTES_OUTBOX.list(courseId, siteId)).find(({ id }) => id === unsentId);
-    if (entry) {
-      await NOTES_OUTBOX.remove(entry, siteId);
-    }
-  }
-
   markNoteDeleted(noteId: number, courseId: number, siteId?: string): Promise<void> {
     return NOTES_OUTBOX.put(deletionFrom(courseId, noteId), siteId);
   }

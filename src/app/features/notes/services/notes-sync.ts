@@ -26,6 +26,20 @@ export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
     return this.syncNow(courseId, siteId);
   }
 
+  /** Takes back a new note. Where only the answer was lost the site may have it: then it goes there too. */
+  async discardNote(unsentId: number, courseId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
+    await ignoreErrors(this.waitForSync(courseId, siteId));
+    const entry = (await this.outbox.list(courseId, siteId)).find(({ id }) => id === unsentId);
+    if (!entry || !('add' in entry.data)) {
+      return;
+    }
+    const noteId = entry.maybeSent ? await this.findEarlier({ ...entry, earlier: [entry] }, siteId) : undefined;
+    await this.outbox.remove(entry, siteId);
+    if (noteId) {
+      await AddonNotes.instance.deleteNote({ id: noteId, userid: entry.data.add.userId }, courseId, siteId);
+    }
+  }
+
   protected getEventData(item: string): object {
     return { courseId: Number(item) };
   }

@@ -3,11 +3,14 @@ import { Component, computed, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
+import { IonCardHeader } from '@ionic/angular/ion-card-header';
+import { IonCardTitle } from '@ionic/angular/ion-card-title';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -54,11 +57,14 @@ interface ChoiceContent extends CoreActivityContent<AddonModChoiceRecord> {
     IonAvatar,
     IonButton,
     IonCard,
+    IonCardHeader,
+    IonCardTitle,
     IonCheckbox,
     IonIcon,
     IonItem,
     IonItemDivider,
     IonLabel,
+    IonList,
     IonRadio,
     IonRadioGroup,
     NgTemplateOutlet,
@@ -94,8 +100,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
   protected readonly closeTimeReadable = computed(() => readable(this.choice()!.timeclose));
 
   protected readonly results = computed(() => this.content()!.results);
-  /** The results lack what the user has chosen, or still have what was withdrawn. */
-  protected readonly isUncounted = computed(() => !!this.content()!.waiting);
+  /** The key of how the results differ from what the user has done. */
+  protected readonly notice = computed(() => {
+    const { waiting } = this.content()!;
+    return waiting && `addon.mod_choice.${waiting.length ? 'resultsnotsynced' : 'removalnotsynced'}`;
+  });
   protected readonly canSeeResults = computed(() => this.results().length > 0);
   protected readonly labels = computed(() => this.results().map(({ text }) => text));
   protected readonly data = computed(() => this.results().map(({ numberofuser }) => numberofuser));

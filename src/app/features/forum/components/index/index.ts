@@ -74,6 +74,11 @@ interface ForumContent extends CoreActivityContent<AddonModForumRecord> {
   availabilityMessage: string;
 }
 
+interface Choice {
+  /** Until somebody chooses one here, that of all forums of the site. */
+  order?: AddonModForumSortOrder;
+}
+
 /** In which the user likes the list: for all forums of the site. */
 const ORDER_SETTING = 'AddonModForumListOrder';
 
@@ -102,7 +107,7 @@ const ORDER_SETTING = 'AddonModForumListOrder';
   templateUrl: './index.html',
   styleUrl: './index.css',
 })
-export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponent<ForumContent> {
+export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponent<ForumContent, Choice> {
   override readonly component = AddonModForumProvider.COMPONENT;
   override readonly refreshText = 'addon.mod_forum.refreshdiscussions';
   protected override readonly viewed = ['mod_forum_view_forum', 'forumid'] as const;
@@ -142,8 +147,6 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
 
   private readonly panes = panesAround();
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
-  /** The order that the user has chosen here. */
-  private chosenOrder?: AddonModForumSortOrder;
 
   constructor() {
     super();
@@ -208,9 +211,8 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     );
     this.sortOrderSelectorExpanded.set(false);
     if (chosen) {
-      this.chosenOrder = chosen;
       void CoreSites.instance.getCurrentSite()?.setLocalSiteConfig(ORDER_SETTING, chosen.value);
-      await this.choose({});
+      await this.choose({ order: chosen });
     }
   }
 
@@ -247,9 +249,9 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     }
   }
 
-  protected override async read(options: CoreReadOptions): Promise<ForumContent> {
+  protected override async read(options: CoreReadOptions, choice: Choice): Promise<ForumContent> {
     const forum = await AddonModForum.instance.getForum(this.courseId(), this.module().id, options);
-    const order = await this.getSortOrder();
+    const order = choice.order ?? (await this.getSortOrder());
     const ratings = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module', instanceId: forum.cmid };
     const [lists, unsent, hasRatings, canAdd, access] = await Promise.all([
       this.fetchLists(forum, order?.value, options),
@@ -296,7 +298,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
       return undefined;
     }
     const stored = await CoreSites.instance.getCurrentSite()?.getLocalSiteConfig(ORDER_SETTING, 0);
-    return this.chosenOrder ?? this.sortOrders.find(({ value }) => value === Number(stored)) ?? this.sortOrders[0];
+    return this.sortOrders.find(({ value }) => value === Number(stored)) ?? this.sortOrders[0];
   }
 
   /** As many pages as are shown: the user keeps the place. */

@@ -15,7 +15,7 @@ import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { openPopover } from '@/singletons/popover';
 import { AddonModForum, AddonModForumProvider } from '../../services/forum';
-import { AddonModForumOffline, keyOfEdit, repliesOf } from '../../services/forum-offline';
+import { keyOfEdit, repliesOf } from '../../services/forum-offline';
 import type {
   AddonModForumAccessInformation,
   AddonModForumChangeDiscussionEventData,
@@ -23,6 +23,7 @@ import type {
   AddonModForumPost,
   AddonModForumRecord,
 } from '../../services/forum-records';
+import { AddonModForumSync } from '../../services/forum-sync';
 import { AddonModForumReplyForm, AddonModForumReplyPlace } from '../../services/reply-form';
 import type { AddonForumPostAction } from '../post-options-menu/post-options-menu';
 import { AddonModForumReplyFormComponent } from '../reply-form/reply-form';
@@ -157,7 +158,7 @@ export class AddonModForumPostComponent {
       );
       const { forumId, discussionId } = this.place();
       const key = this.isSent() ? keyOfEdit(this.post().id) : this.post().parentid;
-      await AddonModForumOffline.instance.discard(repliesOf(forumId, discussionId), key);
+      await AddonModForumSync.instance.discard(repliesOf(forumId, discussionId), key);
       this.onPostChange.emit();
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_forum.errordelete', true);

@@ -212,7 +212,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     try {
       const question: string = Translate.instance.instant('addon.mod_forum.confirmdiscard');
       await CoreDomUtils.instance.showConfirm(question, undefined, Translate.instance.instant('core.discard'));
-      await AddonModForumOffline.instance.discard(newDiscussionsOf(this.forumId()), this.storedTime(), this.siteId);
+      await AddonModForumSync.instance.discard(newDiscussionsOf(this.forumId()), this.storedTime(), this.siteId);
       this.unsaved.end();
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
       await this.returnToDiscussions([]);

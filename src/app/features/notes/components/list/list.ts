@@ -9,6 +9,7 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -85,6 +86,7 @@ interface ListedNotes extends Record<AddonNotesPublishState, ListedNote[]> {
     IonIcon,
     IonItem,
     IonLabel,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     IonSelect,
@@ -161,9 +163,7 @@ export class AddonNotesListComponent implements OnInit {
     }
     await this.change(async () => {
       if (note.offline) {
-        // The site never had it, unless it is on its way.
-        await AddonNotesSync.instance.waitForSync(this.courseId());
-        await AddonNotesOffline.instance.discardNote(note.id, this.courseId());
+        await AddonNotesSync.instance.discardNote(note.id, this.courseId());
       } else {
         await AddonNotes.instance.deleteNote(note, this.courseId());
       }
