@@ -250,6 +250,16 @@ describe('the calendar', () => {
     expect((await AddonCalendar.instance.getEventToEdit(DENTIST)).name).toBe('Dentist');
   });
 
+  it('has a list without a network on the next day too, also where the site has no months', async () => {
+    await start();
+    const [first, second] = [await AddonCalendar.instance.getWindow(0), await AddonCalendar.instance.getWindow(1)];
+    offline(true);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * HOUR * 1000 });
+    const tomorrow = await AddonCalendar.instance.getWindow(0);
+    vi.useRealTimers();
+    expect([first, second]).toContainEqual(tomorrow);
+  });
+
   it('gives nobody a form for an event that is gone', async () => {
     const demo = await start();
     await AddonCalendar.instance.getEventToEdit(DENTIST);
@@ -355,6 +365,25 @@ describe('the calendar', () => {
       await readMonth();
       expect(await AddonCalendar.instance.getEventReminders(DENTIST)).toEqual([]);
       expect(times()).not.toHaveProperty('Dentist');
+    });
+
+    it('of each date of an event that only the device has, and names its owner beside another account', async () => {
+      const demo = await start();
+      offline(true);
+      const choir = form({ name: 'Choir', repeats: 3 });
+      await AddonCalendarSync.instance.saveEvent({ eventId: -5, form: choir }, siteId());
+      await eventually(() => expect(times()['Choir']).toHaveLength(3));
+      await AddonCalendarSync.instance.saveEvent({ eventId: -5, form: { ...choir, repeats: 2 } }, siteId());
+      await eventually(() => expect(times()['Choir']).toHaveLength(2));
+
+      const texts = (): (string | undefined)[] => [...device.scheduled.values()].map(({ text }) => text);
+      const first = siteId();
+      const { fullname = '' } = CoreSites.instance.getCurrentSite()?.getInfo() ?? {};
+      expect(texts().some((text) => text?.includes(fullname))).toBe(false);
+      offline(false);
+      await signIn(demo, 'teacher');
+      await AddonCalendarReminders.instance.plan(first);
+      expect(texts().filter((text) => text?.includes(fullname)).length).toBeGreaterThan(0);
     });
 
     it('and a tap opens the event', async () => {
