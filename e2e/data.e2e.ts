@@ -238,6 +238,9 @@ test('two people change one entry: nobody overwrites the other unseen', async ({
   });
   expect(changed).toMatchObject({ updated: true });
 
+  // Also who closes the app in between doesn't replace what has changed meanwhile.
+  await page.reload();
+  await expect(field(page, 'number').locator('input')).toHaveValue('231');
   await press(form(page), 'Save');
   const alert = page.locator('ion-alert');
   await expect(alert).toContainText('This entry was changed on the site');

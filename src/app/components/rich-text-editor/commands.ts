@@ -73,6 +73,15 @@ export class CoreEditorCaret {
     }
   }
 
+  /** A tap on a picture gives browsers no place to write, or the beginning of all: meant is the one behind it. */
+  goBehind(element: Element): void {
+    const range = document.createRange();
+    range.setStartAfter(element);
+    this.area.focus({ preventScroll: true });
+    getSelection()?.removeAllRanges();
+    getSelection()?.addRange(range);
+  }
+
   /** Formats the selected text. The area then tells of the change as if it was typed. */
   format({ command, element }: CoreEditorCommand): void {
     this.restore();

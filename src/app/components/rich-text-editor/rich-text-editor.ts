@@ -283,8 +283,11 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
 
   /** The whole box is the field, also where it has no text. */
   protected focusOnTap({ target }: Event): void {
-    if (!(target as Element).closest('.core-rte-editor, .core-textarea, button')) {
+    const element = target as Element;
+    if (!element.closest('.core-rte-editor, .core-textarea, button')) {
       this.focusRTE();
+    } else if (element.matches('img, video, audio')) {
+      this.caret?.goBehind(element);
     }
   }
 

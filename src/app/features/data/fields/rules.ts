@@ -229,6 +229,9 @@ export function htmlOf(field: AddonModDataField, content: AddonModDataContent | 
 
 // Names of controls
 
+/** Of the control that tells whether a text comes from a draft that doesn't know what others have written since. */
+export const OUTDATED = '_outdated';
+
 export function controlName({ id }: AddonModDataField, end = ''): string {
   return `f_${id}${end}`;
 }

@@ -1,9 +1,10 @@
-import { Component } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
+import { Component, effect, untracked, viewChild } from '@angular/core';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { AddonModDataFieldComponent } from './field-component';
 import { AddonModDataFieldInputComponent } from './field-input';
+import { OUTDATED, controlName } from './rules';
 
 /** A text with markup. */
 @Component({
@@ -36,4 +37,16 @@ import { AddonModDataFieldInputComponent } from './field-input';
     }
   `,
 })
-export class AddonModDataFieldTextareaComponent extends AddonModDataFieldComponent {}
+export class AddonModDataFieldTextareaComponent extends AddonModDataFieldComponent {
+  private readonly editor = viewChild(CoreRichTextEditorComponent);
+
+  constructor() {
+    super();
+    effect(() => {
+      const isOutdated = this.editor()?.isOutdated();
+      if (isOutdated !== undefined) {
+        untracked(() => this.form()?.setControl(controlName(this.field(), OUTDATED), new FormControl(isOutdated)));
+      }
+    });
+  }
+}

@@ -57,6 +57,8 @@ export interface AddonModDataEnteredEntry {
   entry: AddonModDataEntry;
   groupId: number;
   contents: Readonly<Record<number, AddonModDataContent>>;
+  /** The fields that were filled in before somebody else changed them: the user hasn't seen that. */
+  outdated?: ReadonlySet<number>;
 }
 
 /** The site wants some fields to be filled in differently: the form goes on. */
@@ -81,7 +83,7 @@ export class AddonModDataFieldsError extends CoreError {
 export async function saveEntry(
   database: AddonModDataRecord,
   fields: readonly AddonModDataField[],
-  { entry, groupId, contents }: AddonModDataEnteredEntry,
+  { entry, groupId, contents, outdated = new Set() }: AddonModDataEnteredEntry,
   block: CoreSyncPageBlock,
 ): Promise<AddonModDataPending | undefined> {
   const siteId = CoreSites.instance.getCurrentSiteId();
@@ -99,8 +101,8 @@ export async function saveEntry(
       ...placeOf(database, entry.id),
       ...former?.data,
       groupId,
-      contents: entry.id > 0 ? stored.map((content) => withBasis(content, entry, basis)) : stored,
-      basedOn: entry.id > 0 ? (basis?.basedOn ?? entry.timemodified) : undefined,
+      contents: entry.id > 0 ? stored.map((content) => withBasis(content, entry, basis, outdated)) : stored,
+      basedOn: entry.id > 0 && !outdated.size ? (basis?.basedOn ?? entry.timemodified) : undefined,
       deleted: undefined,
       sentBefore: whatWasSent(former),
     },
@@ -133,12 +135,13 @@ function withBasis(
   content: AddonModDataStoredContent,
   { contents, contentsOnSite = contents }: AddonModDataEntry,
   basis: AddonModDataChange | undefined,
+  outdated: ReadonlySet<number>,
 ): AddonModDataStoredContent {
   const { fieldid, type, files } = content;
   const onSite = contentsOnSite[fieldid] ?? { fieldid, content: null };
   const isUntouched =
     files === undefined && isSameContent({ id: fieldid, type }, { ...content, files: onSite.files }, onSite);
-  const before = basis?.contents?.find((former) => former.fieldid === fieldid)?.before;
+  const before = outdated.has(fieldid) ? '' : basis?.contents?.find((former) => former.fieldid === fieldid)?.before;
   return isUntouched ? { ...content, isTheirs: true } : { ...content, before: before ?? markContent(onSite) };
 }
 

@@ -1,13 +1,15 @@
 import { Component, DestroyRef, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
+import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreFileUploader } from '@/services/file-uploader';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
@@ -18,7 +20,7 @@ import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions'
 import { idParam, numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
-import { controlName, filesOf, isSameContent, readContent, rulesOf } from '../../fields/rules';
+import { OUTDATED, controlName, filesOf, isSameContent, markContent, readContent, rulesOf } from '../../fields/rules';
 import { AddonModDataFieldsError, saveEntry } from '../../services/change-entry';
 import { AddonModData, AddonModDataProvider } from '../../services/data';
 import { AddonModDataHelper } from '../../services/data-helper';
@@ -33,6 +35,9 @@ import { AddonModDataSync } from '../../services/data-sync';
 
 /** Milliseconds for a slow site to say how an entry is now. */
 const PATIENCE = 5000;
+
+/** A short field that the user has filled in, and the mark of what the site had there. */
+type Unsaved = Omit<AddonModDataContent, 'files'> & { before: string };
 
 interface Shown {
   data: AddonModDataRecord;
@@ -55,6 +60,7 @@ interface Shown {
     CorePageHeaderComponent,
     IonButton,
     IonContent,
+    IonList,
     ReactiveFormsModule,
     TranslatePipe,
   ],
@@ -91,10 +97,24 @@ export class AddonModDataEditPage implements OnInit {
   private isOnlyHere = false;
   private isSaving = false;
 
+  /** What was in the short fields when the app was closed. Editors keep their texts, and lists their files. */
+  private readonly unsaved = new CoreUnsavedFields(
+    () => `AddonModDataEditPage:${this.cmId()}:${this.entryId() ?? ''}`,
+    () => {
+      this.changes();
+      const shown = this.shown();
+      return shown && this.getUnsaved(shown);
+    },
+  );
+  private readonly changes = toSignal(this.editForm.valueChanges);
+  /** The fields of which somebody has changed the value since the user filled them in. */
+  private outdated: readonly number[] = [];
+
   constructor() {
     askBeforeLeaving({
       hasChanges: () => !this.forceLeave && (this.isOnlyHere || this.hasChanged()),
       discard: () => {
+        this.unsaved.end();
         CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
         const contents = Object.values(this.shown()?.entry.contents ?? {});
         void CoreFileUploader.instance.clearTmpFiles(contents.flatMap(({ files = [] }) => files));
@@ -126,7 +146,15 @@ export class AddonModDataEditPage implements OnInit {
       // All new entries have one draft: who comes back after a crash goes on with it.
       const draftId = AddonModDataSync.instance.getFirstId(this.entryId() ?? 0, this.siteId);
       const entry = { ...toForm(original, fieldsArray), id: draftId };
-      this.shown.set({ data, fieldsArray, groupInfo, original, entry });
+      const unsaved = (await this.unsaved.restore()) ?? [];
+      const contents = { ...entry.contents };
+      for (const { before: _before, ...content } of unsaved) {
+        contents[content.fieldid] = { ...contents[content.fieldid], ...content };
+      }
+      this.outdated = unsaved
+        .filter(({ fieldid, before }) => before !== markOnSite(original, fieldid))
+        .map(({ fieldid }) => fieldid);
+      this.shown.set({ data, fieldsArray, groupInfo, original, entry: { ...entry, contents } });
     } catch (error) {
       this.failure.set(error);
     }
@@ -156,9 +184,10 @@ export class AddonModDataEditPage implements OnInit {
       const waiting = await saveEntry(
         data,
         fieldsArray,
-        { entry, groupId: this.selectedGroup(), contents },
+        { entry, groupId: this.selectedGroup(), contents, outdated: this.getOutdated(fieldsArray) },
         this.block,
       );
+      this.unsaved.end();
       this.forceLeave = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
       // Where the session has ended, the page for signing in has taken its place.
@@ -244,6 +273,24 @@ export class AddonModDataEditPage implements OnInit {
     );
   }
 
+  private getUnsaved(shown: Shown): Unsaved[] | undefined {
+    const { fieldsArray, original } = shown;
+    const contents = this.readForm(shown);
+    const unsaved = fieldsArray
+      .filter((field) => field.type !== 'textarea' && !rulesOf(field).filesPart)
+      .filter((field) => !isSameContent(field, contents[field.id], original.contents[field.id]))
+      .map(({ id: fieldid }) => {
+        const { content, content1 } = contents[fieldid];
+        return { fieldid, content, content1, before: markOnSite(original, fieldid) };
+      });
+    return unsaved.length ? unsaved : undefined;
+  }
+
+  private getOutdated(fields: readonly AddonModDataField[]): Set<number> {
+    const drafts = fields.filter((field) => this.editForm.get(controlName(field, OUTDATED))?.value);
+    return new Set([...this.outdated, ...drafts.map(({ id }) => id)]);
+  }
+
   private hasChanged(): boolean {
     const shown = this.shown();
     if (!shown) {
@@ -304,6 +351,10 @@ export class AddonModDataEditPage implements OnInit {
       await this.content().scrollToTop();
     }
   }
+}
+
+function markOnSite({ contents, contentsOnSite = contents }: AddonModDataEntry, fieldid: number): string {
+  return markContent(contentsOnSite[fieldid] ?? { fieldid, content: null });
 }
 
 /** A copy in which the user can change the files. */

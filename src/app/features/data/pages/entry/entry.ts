@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
@@ -83,6 +84,7 @@ interface Shown extends Found {
     IonContent,
     IonRefresher,
     IonRefresherContent,
+    IonList,
     TranslatePipe,
   ],
   templateUrl: './entry.html',

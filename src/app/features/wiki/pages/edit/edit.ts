@@ -18,6 +18,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import { CoreError } from '@/classes/errors';
@@ -62,6 +63,7 @@ const RENEW_LOCK_MS = 10_000;
     IonContent,
     IonInput,
     IonItem,
+    IonLabel,
     ReactiveFormsModule,
     TranslatePipe,
   ],
