@@ -352,6 +352,16 @@ describe('a retake of a lesson', () => {
       expect(await countCalls('mod_lesson_finish_attempt')).toBe(1);
     });
 
+    it('counts what was chosen when its time ran out', async () => {
+      await open(KNOTS);
+      const fixture = await play();
+      await page.getByRole('radio', { name: 'Straight towards you' }).click();
+      const timer: CoreTimerComponent = fixture.debugElement.query(By.directive(CoreTimerComponent)).componentInstance;
+      timer.finished.emit();
+      await shows(/Time is up!.*Right answers: 1/);
+      expect([await countOnSite(), await finishedOnSite()]).toEqual([1, 1]);
+    });
+
     it('reaches the site as soon as that is there again, and ends with its words', async () => {
       await open(FOG);
       await play();

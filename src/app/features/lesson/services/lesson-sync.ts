@@ -197,7 +197,7 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
       AddonModLesson.instance.getStartTime(lesson, options),
     ]);
     const counted = countOf(progress);
-    const isDeleted = !counted && entry.data.known > 0;
+    const isDeleted = !counted && entry.data.known > 0 && started !== entry.data.started;
     const situation = { finished: access.attemptscount, counted, isDeleted, started };
     this.situations.set(key, situation);
     return situation;

@@ -373,9 +373,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     await this.untilFree();
     if (!this.isOver()) {
       await this.whileLoading(async () => {
-        await this.sendLastAnswer();
+        const keepAnswer = await this.sendLastAnswer();
         if (!this.isOver()) {
           await this.finishRetake(true);
+          await keepAnswer?.();
         }
       }, 'addon.mod_lesson.errorfinishing');
     }
@@ -384,17 +385,23 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     }
   }
 
-  /** What was chosen or written when the time ran out. If the site finds it too late, the user can still read it. */
-  private async sendLastAnswer(): Promise<void> {
+  /**
+   * What was chosen or written when the time ran out.
+   *
+   * @returns If the site finds it too late: what keeps it for the user to read, once its form is gone.
+   */
+  private async sendLastAnswer(): Promise<(() => Promise<unknown>) | undefined> {
     const [shown] = this.questions();
     if (!shown || !this.hasChangedAnswer()) {
-      return;
+      return undefined;
     }
+    const pageId = this.currentPage();
     const data = AddonModLessonHelper.instance.prepareQuestionData(shown.question, shown.form.getRawValue());
     try {
       await this.processPage(data, true);
+      return undefined;
     } catch (error) {
-      await this.session.keepNotTaken(this.currentPage(), data, error);
+      return () => ignoreErrors(this.session.keepNotTaken(pageId, data, error));
     }
   }
 
