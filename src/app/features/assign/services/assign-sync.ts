@@ -8,7 +8,6 @@ import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { wordsOf } from '@/services/sync/content-marks';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import type { CoreOutboxPlace } from '@/services/sync/outbox-sync';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -162,7 +161,7 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     { site, attempt, isUntouched }: Place,
     siteId: string,
   ): Promise<void> {
-    const { userId, courseId, gradedWork } = data;
+    const { userId, gradedWork } = data;
     const work = versionOfSubmission(submissionOf(site));
     const isOther = attempt === undefined ? work !== (gradedWork ?? work) : isUntouched;
     if (isOther) {
@@ -178,7 +177,6 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
     if (form['applytoall'] === '1') {
       await this.countAsOwn(entry, siteId);
     }
-    await ignoreErrors(CoreGradesHelper.instance.invalidateActivityGrades(courseId, userId, siteId));
   }
 
   /** There is another attempt since, and the site tells little of the one that was graded: the grade, but no comments. */

@@ -129,13 +129,6 @@ export class AddonModAssignProvider {
     return assignments.find(({ assignmentid }) => assignmentid === assignId)?.grades ?? [];
   }
 
-  // Reading again
-
-  /** All that the site said about what people handed in and got for it. */
-  async invalidateAnswers(assignId: number, siteId?: string): Promise<void> {
-    await this.invalidate(`${assignId}:`, siteId);
-  }
-
   // Telling the site. Each of these fails with its reason when it refuses.
 
   saveSubmission(assignId: number, plugindata: object, siteId?: string): Promise<void> {
@@ -190,11 +183,6 @@ export class AddonModAssignProvider {
     });
   }
 
-  private async invalidate(key: string, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(PREFIX + key);
-  }
-
   private async write(method: string, data: Record<string, unknown>, siteId?: string): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const [warning] = await site.write<SiteWarning[]>(method, data);
@@ -218,7 +206,8 @@ export class AddonModAssignProvider {
         return !!lastattempt && isDone(lastattempt);
       });
     } finally {
-      await this.invalidateAnswers(data.assignmentid, siteId);
+      // Also when nobody can tell what became of it.
+      (await CoreSites.instance.getSite(siteId)).noteChange();
     }
   }
 }

@@ -94,11 +94,6 @@ export class CoreGradesHelperProvider {
     return items.filter(({ cmid }) => cmid === cmId);
   }
 
-  async invalidateActivityGrades(courseId: number, userId?: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForKey(itemsCacheKey(courseId, userId || site.getUserId()));
-  }
-
   /**
    * How an activity is graded. The site tells only those who may grade it; for others nothing can be given.
    *

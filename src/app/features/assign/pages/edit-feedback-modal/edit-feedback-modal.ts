@@ -30,8 +30,8 @@ import { AddonModAssignFeedbackDelegate } from '../../services/feedback-delegate
             [userId]="userId()"
             [edit]="true"
           />
-          <div class="ion-padding">
-            <ion-button expand="block" (click)="done($event)">{{ 'core.done' | translate }}</ion-button>
+          <div class="core-actions">
+            <ion-button (click)="done($event)">{{ 'core.done' | translate }}</ion-button>
           </div>
         </form>
       }

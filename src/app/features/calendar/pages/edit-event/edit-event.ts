@@ -328,7 +328,9 @@ export class AddonCalendarEditEventPage implements OnInit {
 
   private async readEvent(eventId: number): Promise<AddonCalendarEvent | undefined> {
     // What will be edited must not be sent meanwhile.
-    await this.block.take(CALENDAR_OUTBOX.name, eventId);
+    await (eventId > 0
+      ? this.block.takeSent(AddonCalendarSync.instance, eventId)
+      : this.block.take(CALENDAR_OUTBOX.name, eventId));
     const saved = await AddonCalendarOffline.instance.getSaved(eventId, this.siteId);
     this.hasOffline.set(!!saved);
     if (saved) {

@@ -216,8 +216,12 @@ export class AddonModDataEditPage implements OnInit {
   private async holdBack({ id }: AddonModDataRecord): Promise<void> {
     const entryId = this.entryId();
     if (entryId) {
-      const hasBeenSent = this.block.take(AddonModDataProvider.COMPONENT, id);
-      if (await AddonModDataOffline.instance.getChange(id, entryId, this.siteId)) {
+      const isWaiting = async () => !!(await AddonModDataOffline.instance.getChange(id, entryId, this.siteId));
+      const hasBeenSent =
+        entryId > 0 && (await isWaiting())
+          ? this.block.takeSent(AddonModDataSync.instance, id)
+          : this.block.take(AddonModDataProvider.COMPONENT, id);
+      if (await isWaiting()) {
         await hasBeenSent;
       }
     }
