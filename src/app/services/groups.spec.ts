@@ -5,6 +5,7 @@ import { demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
 import { CoreGroups, CoreActivityAllowedGroupsResult, CoreActivityGroupsInfo } from './groups';
 import { CoreSitesProvider } from './sites';
+import { ReadingStrategy } from './sites/reading-strategy';
 
 const ALL = { id: 0, name: 'All participants' };
 const RED = { id: 4, name: 'Red' };
@@ -30,7 +31,7 @@ describe('groups of a site', () => {
     CoreApp.instance.setForceOffline(true);
     expect(await CoreGroups.instance.getActivityGroupInfo(essay.id)).toEqual(info);
     await expect(
-      CoreGroups.instance.getActivityGroupInfo(essay.id, undefined, undefined, undefined, true),
+      CoreGroups.instance.getActivityGroupInfo(essay.id, { readingStrategy: ReadingStrategy.OnlyNetwork }),
     ).rejects.toThrow();
   });
 });
@@ -98,7 +99,7 @@ describe('groups', () => {
   it('asks for no groups where an activity has none, or where the site doesn’t say', async () => {
     answers = { core_group_get_activity_groupmode: { groupmode: 0 } };
     expect((await CoreGroups.instance.getActivityGroupInfo(9)).groups).toEqual([]);
-    expect(await CoreGroups.instance.getActivityAllowedGroupsIfEnabled(9, undefined, 'site')).toEqual({ groups: [] });
+    expect(await CoreGroups.instance.getActivityAllowedGroupsIfEnabled(9, { siteId: 'site' })).toEqual({ groups: [] });
     answers = { core_group_get_activity_groupmode: {} };
     expect(await CoreGroups.instance.activityHasGroups(9)).toBe(false);
     await expect(CoreGroups.instance.getActivityGroupInfo(9)).rejects.toThrow('Activity group mode not found.');

@@ -3,10 +3,8 @@ import { CoreError } from '@/classes/errors';
 import { CoreSite, CoreSiteRequestPreSets } from '@/classes/site';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
-import { ReadingStrategy, getReadingStrategyPreSets } from './sites/reading-strategy';
+import { CoreReadOptions, getReadingStrategyPreSets } from './sites/reading-strategy';
 import { makeSingleton } from '@/singletons/singleton';
-
-const ROOT_CACHE_KEY = 'zkGroups:';
 
 export interface CoreGroupRecord {
   id: number;
@@ -19,6 +17,11 @@ export interface CoreActivityAllowedGroupsResult {
   /** Missing on old sites. */
   canaccessallgroups?: boolean;
   warnings?: unknown[];
+}
+
+export interface CoreGroupReadOptions extends CoreReadOptions {
+  /** Whose groups; those of the signed-in user when absent. */
+  userId?: number;
 }
 
 /** What a screen needs to offer the groups of an activity. */
@@ -37,17 +40,12 @@ export class CoreGroupsProvider {
   static readonly SEPARATEGROUPS = 1;
   static readonly VISIBLEGROUPS = 2;
 
-  async getActivityGroupMode(
-    cmId: number,
-    siteId?: string,
-    ignoreCache = false,
-    readingStrategy?: ReadingStrategy,
-  ): Promise<number> {
-    const site = await CoreSites.instance.getSite(siteId);
+  async getActivityGroupMode(cmId: number, options?: CoreReadOptions): Promise<number> {
+    const site = await CoreSites.instance.getSite(options?.siteId);
     const { groupmode } = await site.read<{ groupmode?: number }>(
       'core_group_get_activity_groupmode',
       { cmid: cmId },
-      preSets(this.getActivityGroupModeCacheKey(cmId), ignoreCache, readingStrategy),
+      preSets(options),
     );
     if (groupmode === undefined) {
       throw new CoreError('Activity group mode not found.');
@@ -56,9 +54,9 @@ export class CoreGroupsProvider {
   }
 
   /** False also when it can't be found out. */
-  async activityHasGroups(cmId: number, siteId?: string, ignoreCache = false): Promise<boolean> {
+  async activityHasGroups(cmId: number, options?: CoreReadOptions): Promise<boolean> {
     try {
-      return usesGroups(await this.getActivityGroupMode(cmId, siteId, ignoreCache));
+      return usesGroups(await this.getActivityGroupMode(cmId, options));
     } catch {
       return false;
     }
@@ -67,17 +65,13 @@ export class CoreGroupsProvider {
   /** The groups that the user may choose. */
   async getActivityAllowedGroups(
     cmId: number,
-    userId?: number,
-    siteId?: string,
-    ignoreCache = false,
-    readingStrategy?: ReadingStrategy,
+    options: CoreGroupReadOptions = {},
   ): Promise<CoreActivityAllowedGroupsResult> {
-    const site = await CoreSites.instance.getSite(siteId);
-    const user = userId || site.getUserId();
+    const site = await CoreSites.instance.getSite(options.siteId);
     const result = await site.read<Partial<CoreActivityAllowedGroupsResult>>(
       'core_group_get_activity_allowed_groups',
-      { cmid: cmId, userid: user },
-      preSets(this.getActivityAllowedGroupsCacheKey(cmId, user), ignoreCache, readingStrategy),
+      { cmid: cmId, userid: options.userId || site.getUserId() },
+      preSets(options),
     );
     if (!result.groups) {
       throw new CoreError('Activity allowed groups not found.');
@@ -87,31 +81,19 @@ export class CoreGroupsProvider {
 
   async getActivityAllowedGroupsIfEnabled(
     cmId: number,
-    userId?: number,
-    siteId?: string,
-    ignoreCache = false,
+    options: CoreGroupReadOptions = {},
   ): Promise<CoreActivityAllowedGroupsResult> {
     // The current site can change between the two questions.
-    const site = siteId || CoreSites.instance.getCurrentSiteId();
-    return (await this.activityHasGroups(cmId, site, ignoreCache))
-      ? this.getActivityAllowedGroups(cmId, userId, site, ignoreCache)
-      : { groups: [] };
+    const place = { ...options, siteId: options.siteId || CoreSites.instance.getCurrentSiteId() };
+    return (await this.activityHasGroups(cmId, place)) ? this.getActivityAllowedGroups(cmId, place) : { groups: [] };
   }
 
-  /** `addAllParts` has no effect any more. */
-  async getActivityGroupInfo(
-    cmId: number,
-    _addAllParts?: boolean,
-    userId?: number,
-    siteId?: string,
-    ignoreCache = false,
-    readingStrategy?: ReadingStrategy,
-  ): Promise<CoreActivityGroupsInfo> {
-    // As above: both answers must come from one site.
-    const site = siteId || CoreSites.instance.getCurrentSiteId();
-    const mode = await this.getActivityGroupMode(cmId, site, ignoreCache, readingStrategy);
+  async getActivityGroupInfo(cmId: number, options: CoreGroupReadOptions = {}): Promise<CoreActivityGroupsInfo> {
+    // As above.
+    const place = { ...options, siteId: options.siteId || CoreSites.instance.getCurrentSiteId() };
+    const mode = await this.getActivityGroupMode(cmId, place);
     const allowed: CoreActivityAllowedGroupsResult = usesGroups(mode)
-      ? await this.getActivityAllowedGroups(cmId, userId, site, ignoreCache, readingStrategy)
+      ? await this.getActivityAllowedGroups(cmId, place)
       : { groups: [] };
     if (!allowed.groups.length) {
       return { groups: [], separateGroups: false, visibleGroups: false, defaultGroupId: 0 };
@@ -132,18 +114,12 @@ export class CoreGroupsProvider {
   }
 
   /** Course 0 stands for all courses of the user, on sites from 3.6 on. */
-  async getUserGroupsInCourse(
-    courseId: number,
-    siteId?: string,
-    userId?: number,
-    readingStrategy?: ReadingStrategy,
-  ): Promise<CoreGroupRecord[]> {
-    const site = await CoreSites.instance.getSite(siteId);
-    const user = userId || site.getUserId();
+  async getUserGroupsInCourse(courseId: number, options: CoreGroupReadOptions = {}): Promise<CoreGroupRecord[]> {
+    const site = await CoreSites.instance.getSite(options.siteId);
     const { groups } = await site.read<{ groups?: CoreGroupRecord[] }>(
       'core_group_get_course_user_groups',
-      { userid: user, courseid: courseId },
-      preSets(this.getUserGroupsInCourseCacheKey(courseId, user), false, readingStrategy),
+      { userid: options.userId || site.getUserId(), courseid: courseId },
+      preSets(options),
     );
     if (!groups) {
       throw new CoreError('User groups in course not found.');
@@ -153,37 +129,20 @@ export class CoreGroupsProvider {
 
   async getUserGroups(
     courses: readonly (number | { id: number })[],
-    siteId?: string,
-    userId?: number,
+    options?: CoreGroupReadOptions,
   ): Promise<CoreGroupRecord[]> {
-    const groups = this.getCourseIds(courses).map((id) => this.getUserGroupsInCourse(id, siteId, userId));
+    const groups = this.getCourseIds(courses).map((id) => this.getUserGroupsInCourse(id, options));
     return (await Promise.all(groups)).flat();
   }
 
   /** None on sites before 3.6, which can't be asked for all courses at once. */
   async getAllUserGroups(siteId?: string): Promise<CoreGroupRecord[]> {
     const site = await CoreSites.instance.getSite(siteId);
-    return canAskForAllCourses(site) ? this.getUserGroupsInCourse(0, site.getId()) : [];
+    return canAskForAllCourses(site) ? this.getUserGroupsInCourse(0, { siteId: site.getId() }) : [];
   }
 
   getCourseIds(courses: readonly (number | { id: number })[]): number[] {
     return courses.map((course) => (typeof course === 'object' ? course.id : course));
-  }
-
-  protected getActivityGroupModeCacheKey(cmId: number): string {
-    return `${ROOT_CACHE_KEY}groupmode:${cmId}`;
-  }
-
-  protected getActivityAllowedGroupsCacheKey(cmId: number, userId: number): string {
-    return `${ROOT_CACHE_KEY}allowedgroups:${cmId}:${userId}`;
-  }
-
-  protected getUserGroupsInCoursePrefixCacheKey(): string {
-    return `${ROOT_CACHE_KEY}courseGroups:`;
-  }
-
-  protected getUserGroupsInCourseCacheKey(courseId: number, userId: number): string {
-    return `${this.getUserGroupsInCoursePrefixCacheKey()}${courseId}:${userId}`;
   }
 }
 
@@ -195,12 +154,8 @@ function canAskForAllCourses(site: CoreSite): boolean {
   return site.isVersionGreaterEqualThan('3.6');
 }
 
-function preSets(cacheKey: string, ignoreCache = false, strategy?: ReadingStrategy): CoreSiteRequestPreSets {
-  return {
-    cacheKey,
-    updateFrequency: CoreSite.FREQUENCY_RARELY,
-    ...getReadingStrategyPreSets(ignoreCache ? ReadingStrategy.OnlyNetwork : strategy),
-  };
+function preSets(options: CoreReadOptions = {}): CoreSiteRequestPreSets {
+  return { updateFrequency: CoreSite.FREQUENCY_RARELY, ...getReadingStrategyPreSets(options.readingStrategy) };
 }
 
 export class CoreGroups extends makeSingleton(CoreGroupsProvider) {}

@@ -28,9 +28,9 @@ export async function downloadAssignment(
 ): Promise<CoreWSFileRecord[]> {
   const assign = await AddonModAssign.instance.getAssignment(courseId, cmId, options);
   const own = await readStatus(assign, 0, options);
-  const groupInfo = await CoreGroups.instance.getActivityGroupInfo(cmId, false, 0, options.siteId, true);
+  const groupInfo = await CoreGroups.instance.getActivityGroupInfo(cmId, options);
   if (assign.teamsubmission) {
-    await CoreGroups.instance.getActivityAllowedGroups(cmId, 0, options.siteId, true);
+    await CoreGroups.instance.getActivityAllowedGroups(cmId, options);
   }
   const others = own.gradingsummary
     ? await downloadForGrading(

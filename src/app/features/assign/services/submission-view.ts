@@ -218,7 +218,7 @@ async function findGroupName(
   { readingStrategy }: CoreReadOptions,
 ): Promise<string | undefined> {
   const allowed = await ignoreErrors(
-    CoreGroups.instance.getActivityAllowedGroups(moduleId, userId, undefined, false, readingStrategy),
+    CoreGroups.instance.getActivityAllowedGroups(moduleId, { userId, readingStrategy }),
   );
   return allowed?.groups.find(({ id }) => id === groupId)?.name;
 }

@@ -350,7 +350,7 @@ export class AddonCalendarProvider {
     const site = await CoreSites.instance.getSite(options.siteId);
     const courses = await CoreCourses.instance.getUserCoursesWithDetails(options);
     const groupsIn = (courseId: number): Promise<CoreGroupRecord[]> =>
-      CoreGroups.instance.getUserGroupsInCourse(courseId, options.siteId, undefined, options.readingStrategy);
+      CoreGroups.instance.getUserGroupsInCourse(courseId, options);
     // Older sites can't be asked for all courses at once.
     const askedFor = site.isVersionGreaterEqualThan('3.6') ? [0] : courses.map(({ id }) => id);
     const [groups, categories] = await Promise.all([

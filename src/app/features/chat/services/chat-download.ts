@@ -13,13 +13,7 @@ export async function downloadChat(
 ): Promise<CoreWSFileRecord[]> {
   const chat = await AddonModChat.instance.getChat(courseId, cmId, options);
   if (AddonModChat.instance.areSessionsAvailable()) {
-    const { defaultGroupId, groups } = await CoreGroups.instance.getActivityGroupInfo(
-      cmId,
-      true,
-      undefined,
-      options.siteId,
-      true,
-    );
+    const { defaultGroupId, groups } = await CoreGroups.instance.getActivityGroupInfo(cmId, options);
     const people = new AddonModChatPeopleBook(() => courseId);
     for (const groupId of new Set([defaultGroupId, ...groups.map(({ id }) => id)])) {
       const sessions = await AddonModChat.instance.getSessions(chat.id, groupId, false, { cmId, ...options });

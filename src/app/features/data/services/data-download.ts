@@ -8,7 +8,7 @@ import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import type { CoreFileSizeSum } from '@/services/utils/dom';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CorePluginFile, CoreSites } from '@/singletons/companions';
+import { CorePluginFile } from '@/singletons/companions';
 import { AddonModData, AddonModDataProvider } from './data';
 import type { AddonModDataRecord, AddonModDataSiteEntry } from './data-records';
 
@@ -49,14 +49,7 @@ async function readEntries(
   { id, coursemodule: cmId }: AddonModDataRecord,
   options: CoreReadOptions = {},
 ): Promise<AddonModDataSiteEntry[]> {
-  const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
-  const { groups, defaultGroupId } = await CoreGroups.instance.getActivityGroupInfo(
-    cmId,
-    true,
-    undefined,
-    siteId,
-    options.readingStrategy !== undefined,
-  );
+  const { groups, defaultGroupId } = await CoreGroups.instance.getActivityGroupInfo(cmId, options);
   const perPage = AddonModDataProvider.PER_PAGE;
   const found = new Map<number, AddonModDataSiteEntry>();
   for (const groupId of new Set([defaultGroupId, ...groups.map((group) => group.id)])) {

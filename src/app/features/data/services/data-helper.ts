@@ -172,7 +172,7 @@ async function findInLists(
 ): Promise<AddonModDataSiteEntry | undefined> {
   const known = { cmId, siteId, readingStrategy: ReadingStrategy.OnlyCache, sort: 0, order: 'DESC' } as const;
   const info = await ignoreErrors(
-    CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, known.readingStrategy),
+    CoreGroups.instance.getActivityGroupInfo(cmId, { siteId, readingStrategy: known.readingStrategy }),
   );
   for (const groupId of new Set([0, ...(info?.groups ?? []).map(({ id }) => id)])) {
     for (let page = 0, entries: AddonModDataSiteEntry[] | undefined; page === 0 || entries?.length; page++) {

@@ -51,7 +51,7 @@ export abstract class AddonModFeedbackGroupListBase<Person> implements OnInit {
     const [cmId, courseId] = [this.cmId(), this.courseId()];
     const [feedback, groupInfo] = await Promise.all([
       AddonModFeedback.instance.getFeedbackByModule(courseId, cmId, options),
-      CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, undefined, false, options.readingStrategy),
+      CoreGroups.instance.getActivityGroupInfo(cmId, options),
     ]);
     const groupId = CoreGroups.instance.validateGroupId(chosen, groupInfo);
     const people = await this.readPage(feedback.id, { ...options, cmId, courseId, groupId, page });

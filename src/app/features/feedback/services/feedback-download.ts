@@ -17,7 +17,7 @@ export async function downloadFeedback(
   const [access, { items }, groupInfo] = await Promise.all([
     instance.getAccessRights(feedback.id, options),
     instance.getItems(feedback.id, options),
-    CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, siteId, false, readingStrategy),
+    CoreGroups.instance.getActivityGroupInfo(cmId, { siteId, readingStrategy }),
   ]);
   await Promise.all([
     ...(access.canviewanalysis

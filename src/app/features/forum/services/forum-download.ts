@@ -14,13 +14,12 @@ import type { AddonModForumPost, AddonModForumRecord } from './forum-records';
 /** The form of a new discussion opens without a network once this was read. Who may not write needs none of it. */
 export async function readWhatWritersNeed(forum: AddonModForumRecord, options: CoreReadOptions = {}): Promise<void> {
   const { cmid: cmId, id, course } = forum;
-  const ignoreCache = !!options.readingStrategy;
   await Promise.allSettled([
     AddonModForum.instance.getAccessInformation(forum, options),
     AddonModForum.instance.canAddDiscussion(id, { cmId, ...options }),
     AddonModForum.instance.canAddDiscussionToAll(id, { cmId, ...options }),
-    CoreGroups.instance.getActivityGroupInfo(cmId, false, undefined, options.siteId, ignoreCache),
-    CoreGroups.instance.getUserGroupsInCourse(course, options.siteId),
+    CoreGroups.instance.getActivityGroupInfo(cmId, options),
+    CoreGroups.instance.getUserGroupsInCourse(course, options),
   ]);
 }
 

@@ -347,9 +347,7 @@ export class AddonModForumProvider {
     { cmid }: AddonModForumPlace,
     { siteId, readingStrategy }: CoreReadOptions,
   ): Promise<Map<number, string> | undefined> {
-    const allowed = await ignoreErrors(
-      CoreGroups.instance.getActivityAllowedGroups(cmid, undefined, siteId, false, readingStrategy),
-    );
+    const allowed = await ignoreErrors(CoreGroups.instance.getActivityAllowedGroups(cmid, { siteId, readingStrategy }));
     return allowed && new Map(allowed.groups.map(({ id, name }) => [id, name]));
   }
 }

@@ -33,8 +33,7 @@ export async function downloadLesson(
     lessons.getProgress(lesson, access.attemptscount, options),
     lessons.getStartTime(lesson, options),
     access.canviewreports && lessons.getOverview(lesson, 0, options),
-    access.canviewreports &&
-      ignoreErrors(CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, options.siteId)),
+    access.canviewreports && ignoreErrors(CoreGroups.instance.getActivityGroupInfo(cmId, options)),
   ]);
   const contents = await Promise.all(
     pages.filter((page) => !onlyLeadsOn(page)).map(({ id }) => lessons.getPageData(lesson, id, options)),

@@ -29,7 +29,11 @@ export async function readSubwikiNames(
   const [groups, people] = await Promise.all([
     hasGroups
       ? ignoreErrors(
-          CoreGroups.instance.getActivityAllowedGroups(coursemodule, me, site.getId(), false, readingStrategy),
+          CoreGroups.instance.getActivityAllowedGroups(coursemodule, {
+            userId: me,
+            siteId: site.getId(),
+            readingStrategy,
+          }),
         )
       : undefined,
     isOfPeople

@@ -159,14 +159,7 @@ async function readReport(
 ): Promise<Pick<AddonModWorkshopIndexView, 'groupInfo' | 'report'>> {
   const { coursemodule, course } = workshop;
   const { siteId, readingStrategy } = options;
-  const groupInfo = await CoreGroups.instance.getActivityGroupInfo(
-    coursemodule,
-    false,
-    0,
-    siteId,
-    false,
-    readingStrategy,
-  );
+  const groupInfo = await CoreGroups.instance.getActivityGroupInfo(coursemodule, { siteId, readingStrategy });
   // Not every teacher may see all groups.
   const group = CoreGroups.instance.validateGroupId(place.group, groupInfo);
   const page = group === place.group ? place.page : 0;

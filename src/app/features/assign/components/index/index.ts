@@ -152,14 +152,7 @@ export class AddonModAssignIndexComponent
     const moduleId = this.module().id;
     const [activity, groupInfo] = await Promise.all([
       AddonModAssign.instance.getAssignment(this.courseId(), moduleId, options),
-      CoreGroups.instance.getActivityGroupInfo(
-        moduleId,
-        undefined,
-        undefined,
-        options.siteId,
-        false,
-        options.readingStrategy,
-      ),
+      CoreGroups.instance.getActivityGroupInfo(moduleId, options),
     ]);
     const group = Number(CoreGroups.instance.validateGroupId(choice.group, groupInfo));
     const [hasOffline, status] = await Promise.all([

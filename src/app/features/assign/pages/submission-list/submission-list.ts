@@ -145,14 +145,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     const fresh = { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
     const [{ canviewsubmissions, submissions }, groupInfo] = await Promise.all([
       AddonModAssign.instance.getSubmissions(assign.id, { ...fresh, cmId: assign.cmid }),
-      CoreGroups.instance.getActivityGroupInfo(
-        assign.cmid,
-        undefined,
-        undefined,
-        options.siteId,
-        false,
-        options.readingStrategy,
-      ),
+      CoreGroups.instance.getActivityGroupInfo(assign.cmid, options),
     ]);
     if (!canviewsubmissions) {
       throw new CoreError('Cannot view submissions.');

@@ -391,7 +391,7 @@ async function nameOfCourse(courseId: number, options: CoreReadOptions): Promise
 
 /** Older sites don't send it with the event. */
 async function nameOfGroup(groupId: number, courseId = 0, { siteId, readingStrategy }: CoreReadOptions) {
-  const groups = CoreGroups.instance.getUserGroupsInCourse(courseId, siteId, undefined, readingStrategy);
+  const groups = CoreGroups.instance.getUserGroupsInCourse(courseId, { siteId, readingStrategy });
   return (await ignoreErrors(groups))?.find(({ id }) => id === groupId)?.name ?? '';
 }
 

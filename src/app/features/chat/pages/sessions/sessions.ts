@@ -141,14 +141,7 @@ export class AddonModChatSessionsPage implements OnInit {
     const cmId = this.cmId();
     const chosen = this.chosenGroup();
     const showAll = this.showAll();
-    const groupInfo = await CoreGroups.instance.getActivityGroupInfo(
-      cmId,
-      true,
-      undefined,
-      options.siteId,
-      false,
-      options.readingStrategy,
-    );
+    const groupInfo = await CoreGroups.instance.getActivityGroupInfo(cmId, options);
     this.groupInfo.set(groupInfo);
     const groupId = chosen ?? groupInfo.defaultGroupId;
     const sessions = await AddonModChat.instance.getSessions(this.chatId(), groupId, showAll, { cmId, ...options });

@@ -184,7 +184,7 @@ export class AddonModDataIndexComponent extends CoreCourseActivityFrameComponent
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
     const [activity, groupInfo] = await Promise.all([
       AddonModData.instance.getDatabase(this.courseId(), cmId, options),
-      CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, options.readingStrategy),
+      CoreGroups.instance.getActivityGroupInfo(cmId, { siteId, readingStrategy: options.readingStrategy }),
     ]);
     const group = Number(CoreGroups.instance.validateGroupId(wanted, groupInfo));
     const fields = await AddonModData.instance.getFields(activity.id, { cmId, ...options });

@@ -137,7 +137,7 @@ export class AddonModDataEditPage implements OnInit {
       const data = await AddonModData.instance.getDatabase(this.courseId(), cmId, known);
       const [fieldsArray, groupInfo] = await Promise.all([
         AddonModData.instance.getFields(data.id, { cmId, ...known }),
-        CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, this.siteId, false, known.readingStrategy),
+        CoreGroups.instance.getActivityGroupInfo(cmId, { siteId: this.siteId, readingStrategy: known.readingStrategy }),
         this.holdBack(data),
       ]);
       const original = await this.fetchEntry(data);

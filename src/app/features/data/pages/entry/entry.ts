@@ -208,7 +208,7 @@ export class AddonModDataEntryPage implements OnInit {
     const siteId = options.siteId ?? CoreSites.instance.getCurrentSiteId();
     const [data, groupInfo] = await Promise.all([
       AddonModData.instance.getDatabase(this.courseId(), cmId, options),
-      CoreGroups.instance.getActivityGroupInfo(cmId, true, undefined, siteId, false, options.readingStrategy),
+      CoreGroups.instance.getActivityGroupInfo(cmId, { siteId, readingStrategy: options.readingStrategy }),
     ]);
     const selectedGroup = Number(CoreGroups.instance.validateGroupId(wanted.group ?? 0, groupInfo));
     const where = { cmId, groupId: selectedGroup, ...options };

@@ -154,14 +154,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseActivityFrameCompo
     chosen: number,
     options: CoreReadOptions & { cmId: number },
   ): Promise<Analysis> {
-    const groupInfo = await CoreGroups.instance.getActivityGroupInfo(
-      options.cmId,
-      false,
-      undefined,
-      undefined,
-      false,
-      options.readingStrategy,
-    );
+    const groupInfo = await CoreGroups.instance.getActivityGroupInfo(options.cmId, options);
     const group = CoreGroups.instance.validateGroupId(chosen, groupInfo);
     const { completedcount, itemscount, itemsdata, warnings } = await AddonModFeedback.instance.getGroupAnalysis(
       feedbackId,

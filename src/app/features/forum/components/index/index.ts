@@ -323,7 +323,7 @@ export class AddonModForumIndexComponent extends CoreCourseActivityFrameComponen
     const userid = CoreSites.instance.getCurrentSiteUserId();
     const { fullname, userpictureurl } = CoreSites.instance.getCurrentSite()?.getInfo() ?? {};
     const allowed = await ignoreErrors(
-      CoreGroups.instance.getActivityAllowedGroups(cmid, userid, this.siteId, false, readingStrategy),
+      CoreGroups.instance.getActivityAllowedGroups(cmid, { userId: userid, siteId: this.siteId, readingStrategy }),
     );
     return entries.map(({ id, data, refusal, maybeSent }) => {
       const written = writtenIn(data);

@@ -288,20 +288,17 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     options: CoreReadOptions,
   ): Promise<CoreGroupRecord[] | undefined> {
     const { readingStrategy } = options;
-    const read = [this.siteId, false, readingStrategy] as const;
-    const info = await CoreGroups.instance.getActivityGroupInfo(cmid, false, undefined, ...read);
+    const read = { siteId: this.siteId, readingStrategy };
+    const info = await CoreGroups.instance.getActivityGroupInfo(cmid, read);
     if (!info.separateGroups && !info.visibleGroups) {
       await this.addAllParticipantsOption([], true, options);
       return undefined;
     }
-    const allowed = await CoreGroups.instance.getActivityAllowedGroups(cmid, undefined, ...read);
+    const allowed = await CoreGroups.instance.getActivityAllowedGroups(cmid, read);
     // In visible groups one reads more than one may write to.
     const own = allowed.canaccessallgroups
       ? allowed.groups
-      : this.filterGroups(
-          allowed.groups,
-          await CoreGroups.instance.getUserGroupsInCourse(course, this.siteId, undefined, readingStrategy),
-        );
+      : this.filterGroups(allowed.groups, await CoreGroups.instance.getUserGroupsInCourse(course, read));
     return this.addAllParticipantsOption([...own], true, options);
   }
 

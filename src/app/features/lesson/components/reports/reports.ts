@@ -82,14 +82,7 @@ export class AddonModLessonReportsComponent {
   private async read(options: CoreReadOptions, chosen: number) {
     const lesson = this.lesson();
     const { coursemodule } = lesson;
-    const groupInfo: CoreActivityGroupsInfo = await CoreGroups.instance.getActivityGroupInfo(
-      coursemodule,
-      true,
-      undefined,
-      options.siteId,
-      false,
-      options.readingStrategy,
-    );
+    const groupInfo: CoreActivityGroupsInfo = await CoreGroups.instance.getActivityGroupInfo(coursemodule, options);
     const group = CoreGroups.instance.validateGroupId(chosen, groupInfo);
     const overview = await AddonModLesson.instance.getOverview(lesson, group, options);
     const ids = (overview?.students ?? []).map(({ id }) => id);
