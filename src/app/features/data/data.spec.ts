@@ -421,6 +421,22 @@ describe('a database', () => {
     expect(await names()).not.toContain('Whelk');
   });
 
+  it('deletes also what has arrived without an answer', async () => {
+    await open(COUNTED);
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_data_add_entry' },
+        { kind: 'refuse', function: 'mod_data_get_entries', skip: 1, times: 2 },
+      ],
+    });
+    await save({ [fields[0].name]: { content: 'Whelk' }, [fields[1].name]: { content: '7' } });
+    await demo.control({ clearFaults: true });
+    const [{ data }] = (await AddonModDataOffline.instance.getChanges(database.id)).values();
+    await deleteEntry(database, { id: data.entryId } as AddonModDataEntry);
+    expect(await names()).not.toContain('Whelk');
+    expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
+  });
+
   it('keeps what was written in an entry that is gone by now', async () => {
     await open(COUNTED);
     const limpet = await named('Limpet <common>');

@@ -27,15 +27,19 @@ import { AddonModDataSync } from './data-sync';
 
 /** Fails with the site's reason when it refuses. */
 export async function deleteEntry(database: AddonModDataRecord, entry: AddonModDataEntry): Promise<void> {
-  const wasOnlyHere = entry.id < 0 && (await AddonModDataOffline.instance.discard(database.id, entry.id));
-  // It may have been sent since it was shown.
-  const currentId = AddonModDataSync.instance.getCurrentId(entry.id);
-  if (!wasOnlyHere && currentId > 0) {
-    await change(database, currentId, { deleted: true });
+  if (entry.id > 0) {
+    await change(database, entry.id, { deleted: true });
+    return;
   }
-  if (entry.id < 0) {
-    tellChange(database, entry.id, true);
+  if (!(await AddonModDataSync.instance.takeBack(database.id, entry.id))) {
+    // It was sent since it was shown, or may have been: then it is looked for there.
+    const currentId = AddonModDataSync.instance.getCurrentId(entry.id);
+    const isWaiting = await AddonModDataOffline.instance.getChange(database.id, currentId);
+    if (isWaiting || currentId > 0) {
+      await change(database, currentId, { deleted: true });
+    }
   }
+  tellChange(database, entry.id, true);
 }
 
 /** The entry stays, with the changes that it had before. */

@@ -52,7 +52,10 @@ export class AddonModDataHelperProvider {
       AddonModDataOffline.instance.getChanges(database.id, siteId),
     ]);
     const added = [...changes.values()].filter(
-      ({ data }) => data.entryId < 0 && (!groupId || !data.groupId || data.groupId === groupId),
+      ({ data, refusal }) =>
+        data.entryId < 0 &&
+        (!data.deleted || refusal !== undefined) &&
+        (!groupId || !data.groupId || data.groupId === groupId),
     );
     const [shown, offline] = await Promise.all([
       Promise.all(entries.map((entry) => this.applyChange(entry, changes.get(entry.id), siteId))),

@@ -84,14 +84,13 @@ export class AddonModDataOfflineProvider {
     return contents;
   }
 
-  /** The user doesn't want it any more. What is being sent can't be held back: gives whether it was still here. */
-  async discard(dataId: number, entryId: number, siteId?: string): Promise<boolean> {
+  /** The user doesn't want it any more. What is being sent can't be held back. */
+  async discard(dataId: number, entryId: number, siteId?: string): Promise<void> {
     await CoreSync.instance.waitForSync(AddonModDataProvider.COMPONENT, dataId, siteId);
     const pending = await this.getChange(dataId, entryId, siteId);
     if (pending) {
       await DATA_OUTBOX.remove(pending, siteId);
     }
-    return !!pending;
   }
 }
 

@@ -79,7 +79,7 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
     const { data } = entry;
     this.refused.delete(data.entryId);
     if (data.entryId < 0) {
-      await this.add(entry, siteId);
+      await (data.deleted ? this.deleteArrived(entry, siteId) : this.add(entry, siteId));
       return;
     }
     if (data.contents && !data.deleted) {
@@ -104,8 +104,16 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   }
 
   protected override async findSame(entry: AddonModDataPending, options: CoreReadOptions): Promise<number[]> {
-    const { entryId, contents } = entry.data;
-    return entryId < 0 && contents ? findOwn(entry, contents, options) : [];
+    const { entryId, contents, deleted } = entry.data;
+    return entryId < 0 && contents && !deleted ? findOwn(entry, contents, options) : [];
+  }
+
+  /** The user has given it up while nobody knew whether the site had it. */
+  private async deleteArrived(entry: AddonModDataPending, siteId: string): Promise<void> {
+    const arrived = await this.findEarlier(entry, siteId);
+    if (arrived !== undefined) {
+      await AddonModData.instance.deleteEntry(arrived, siteId);
+    }
   }
 
   private async add(entry: AddonModDataPending, siteId: string): Promise<void> {

@@ -134,7 +134,7 @@ export class AddonModDataEntryPage implements OnInit {
         return;
       }
       const isWaiting = await AddonModDataOffline.instance.getChange(data.dataId, data.entryId);
-      if (data.isGone && !isWaiting) {
+      if (data.isGone && (!isWaiting || data.entryId < 0)) {
         await CoreNavigator.instance.back();
       } else {
         this.follow(data.dataId);
