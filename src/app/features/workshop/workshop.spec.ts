@@ -5,7 +5,7 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import type { DeviceFileEntry } from '@/device/file';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { getRefusedWork } from '@/services/sync/refused-work';
-import { CoreApp, CoreFile } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
@@ -18,6 +18,7 @@ import { AddonModWorkshopHelper } from './services/workshop-helper';
 import { AddonModWorkshopOffline } from './services/workshop-offline';
 import type { AddonModWorkshopWorkshop } from './services/workshop-records';
 import { AddonModWorkshopSync } from './services/workshop-sync';
+import { downloadWorkshop } from './services/workshop-download';
 import { prepareToWrite, readAssessmentView, readIndexView, readSubmissionView } from './services/workshop-views';
 import { AddonModWorkshopModule } from './workshop.module';
 
@@ -357,6 +358,16 @@ describe('a workshop', () => {
     const view = await readSubmissionView({ courseId: COURSE, cmId: LETTERS, submissionId: submission!.id }, {});
     expect(view.reviewedby).toHaveLength(2);
     expect([view.canEdit, view.canDelete]).toEqual([false, false]);
+  });
+
+  it('brings the pictures in its questions along', async () => {
+    await open(REPORTS);
+    const picture = `${demo.url}/webservice/pluginfile.php/1/mod_workshop/crab.png`;
+    const dimensions = [{ description: `<p>Like this? <img src="${picture}" alt="A crab"></p>`, grade: 10 }];
+    await demo.control({ activity: { id: REPORTS, settings: { dimensions } } });
+    const module = await CoreCourse.instance.getModule(REPORTS, COURSE);
+    const files = await downloadWorkshop(module, COURSE, { ...onSite, siteId: CoreSites.instance.getCurrentSiteId() });
+    expect(files.map(({ fileurl }) => fileurl)).toContain(picture);
   });
 
   it.each(['student', 'teacher'])('is there without a network once it was downloaded, for the %s', async (username) => {

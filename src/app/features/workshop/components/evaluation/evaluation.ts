@@ -58,12 +58,6 @@ const TEXTS = {
     TranslatePipe,
   ],
   templateUrl: './evaluation.html',
-  // Below a name of two lines the choice would stand at the edge.
-  styles: `
-    ion-select::part(text) {
-      padding-bottom: var(--core-space-2);
-    }
-  `,
 })
 export class AddonModWorkshopEvaluationComponent implements AddonModWorkshopOpenForm {
   readonly form = input.required<AddonModWorkshopEvaluationForm>();
