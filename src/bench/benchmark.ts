@@ -38,6 +38,6 @@ export async function compare(
   return median(times[0]) / median(times[1]);
 }
 
-function median(values: number[]): number {
+export function median(values: number[]): number {
   return values.sort((a, b) => a - b)[Math.floor(values.length / 2)];
 }

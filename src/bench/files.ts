@@ -15,35 +15,47 @@ function fileUrl(site: string, folder: number, path: string): string {
   return `${site}/webservice/pluginfile.php/${20_000 + folder}/mod_folder/content/0/${path}`;
 }
 
+const SMALL = Array.from(
+  { length: 200 },
+  (_, index) => `${index % 4 ? '' : `set%20${index % 5}/`}small%20${String(index).padStart(3, '0')}.bin`,
+);
+
+/** How much longer files take through the queue than in a bare loop that fetches and writes them. */
+async function compareQueue(siteId: string, urls: readonly string[], rounds: number): Promise<number> {
+  const pool = CoreFilepool.instance;
+  const through = (): Promise<void> =>
+    pool.addFilesToQueue(
+      siteId,
+      urls.map((fileurl) => ({ fileurl })),
+    );
+  const bare = async (): Promise<void> => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('bench', { create: true });
+    const account = await CoreSites.instance.getSite(siteId);
+    for (const [index, url] of urls.entries()) {
+      const response = await fetch(await account.checkAndFixPluginfileURL(url));
+      const file = await folder.getFileHandle(String(index), { create: true });
+      // In pieces too: no file may be in memory as a whole.
+      await response.body?.pipeTo(await file.createWritable());
+    }
+  };
+  return compare(through, bare, rounds, () => pool.invalidateAllFiles(siteId, false), 1);
+}
+
 export const benchmarks: Benchmark[] = [
   {
-    name: '200 small files and one of 100 MB through the queue, against a bare loop that fetches and writes them',
+    name: '200 small files through the queue, against a bare loop that fetches and writes them',
     atMost: 1.3,
-    measure: async ({ site }) => {
-      const siteId = await signIn(site);
-      const small = Array.from({ length: 200 }, (_, index) =>
-        fileUrl(site, 1003, `${index % 4 ? '' : `set%20${index % 5}/`}small%20${String(index).padStart(3, '0')}.bin`),
-      );
-      const urls = [...small, fileUrl(site, 1002, '100%20MB.bin')];
-      const pool = CoreFilepool.instance;
-
-      const through = (): Promise<void> =>
-        pool.addFilesToQueue(
-          siteId,
-          urls.map((fileurl) => ({ fileurl })),
-        );
-      const bare = async (): Promise<void> => {
-        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('bench', { create: true });
-        const account = await CoreSites.instance.getSite(siteId);
-        for (const [index, url] of urls.entries()) {
-          const response = await fetch(await account.checkAndFixPluginfileURL(url));
-          const file = await folder.getFileHandle(String(index), { create: true });
-          // In pieces too: no file may be in memory as a whole.
-          await response.body?.pipeTo(await file.createWritable());
-        }
-      };
-      return compare(through, bare, 3, () => pool.invalidateAllFiles(siteId, false), 0);
-    },
+    measure: async ({ site }) =>
+      compareQueue(
+        await signIn(site),
+        SMALL.map((path) => fileUrl(site, 1003, path)),
+        7,
+      ),
+  },
+  {
+    name: 'a file of 100 MB through the queue, against fetching and writing it',
+    atMost: 1.3,
+    measure: async ({ site }) => compareQueue(await signIn(site), [fileUrl(site, 1002, '100%20MB.bin')], 5),
   },
   {
     name: 'the states of 1,000 files at once, against one query of as many rows',

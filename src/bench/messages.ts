@@ -5,8 +5,8 @@ import { AddonMessages, AddonMessagesProvider } from '@/features/messages/servic
 import type { AddonMessagesMessage } from '@/features/messages/services/messages-records';
 import { wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreSites } from '@/singletons/companions';
-import { Benchmark, compare } from './benchmark';
-import { clear, countLongFrames, nextFrame, show } from './screen';
+import { Benchmark, median } from './benchmark';
+import { clear, countFrames, countLongFrames, nextFrame, show } from './screen';
 
 /** With whom the archivist has talked for years. */
 const OTHER = 2;
@@ -78,8 +78,9 @@ async function countQuestions(site: string, time: number): Promise<number> {
 
 export const benchmarks: Benchmark[] = [
   {
-    name: `opening a conversation of ${MESSAGES} messages from the device, until the screen is full, against showing only the texts of its newest page`,
-    atMost: 1.5,
+    // In frames: nobody sees how much of one was needed.
+    name: `frames until a conversation of ${MESSAGES} messages from the device fills the screen, beyond those of showing only the texts of its newest page`,
+    atMost: 0,
     measure: async ({ site }) => {
       await signIn(site);
       // What is read once is on the device.
@@ -87,20 +88,24 @@ export const benchmarks: Benchmark[] = [
       clear();
       const { messages } = await AddonMessages.instance.getConversationMessages((await conversationId) ?? 0);
       CoreApp.instance.setForceOffline(true);
-      const ratio = await compare(
-        open,
-        () =>
-          show(
-            Texts,
-            { messages },
-            () => document.querySelectorAll('app-bench-messages > :not(.opacity-hide)').length === messages.length,
-          ),
-        30,
-        async () => clear(),
-      );
-      clear();
+      const showTexts = (): Promise<unknown> =>
+        show(
+          Texts,
+          { messages },
+          () => document.querySelectorAll('app-bench-messages > :not(.opacity-hide)').length === messages.length,
+        );
+      const counts: number[][] = [[], []];
+      for (let round = -3; round < 20; round++) {
+        for (const [index, work] of [open, showTexts].entries()) {
+          const frames = await countFrames(work);
+          clear();
+          if (round >= 0) {
+            counts[index].push(frames);
+          }
+        }
+      }
       CoreApp.instance.setForceOffline(false);
-      return ratio;
+      return median(counts[0]) - median(counts[1]);
     },
   },
   {

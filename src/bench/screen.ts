@@ -40,6 +40,23 @@ const nextPaint = () =>
 
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
+/** So many frames pass until something is done. */
+export async function countFrames(work: () => Promise<unknown>): Promise<number> {
+  let count = 0;
+  let isDone = false;
+  const next = (): void => {
+    if (!isDone) {
+      count++;
+      requestAnimationFrame(next);
+    }
+  };
+  await nextFrame();
+  requestAnimationFrame(next);
+  await work();
+  isDone = true;
+  return count;
+}
+
 /** So many frames took long while something was done in each of them, until it says that it is done. */
 export async function countLongFrames(work: () => boolean): Promise<number> {
   await nextFrame();

@@ -84,7 +84,7 @@ export const benchmarks: Benchmark[] = [
   },
   {
     name: 'what an activity takes among 20,000 replies, against 20',
-    atMost: 2,
+    atMost: 1.2,
     measure: async (context) => {
       const [full, empty] = [await signIn(context), await signIn(context, 'teacher')];
       await fillCache(full, 20_000);

@@ -35,10 +35,14 @@ const [client, bench, empty] = await Promise.all([
   serveTimed('empty'),
 ]);
 const site = await startDemoSite({ port: 0 });
+// Each on a site of its own, and so in a new process at each start, as on a phone: one that is still there from the last
+// start would have the code in memory.
+const clientStart = client.url.replace('//localhost', '//client.localhost');
+const emptyStart = empty.url.replace('//localhost', '//empty.localhost');
 
 const firstScreen = 'opening the app until its first screen, against an empty app that reads one record first';
 if (wanted(firstScreen)) {
-  report(firstScreen, await compareStarts('new', 'screen', client.url, empty.url), 1.5);
+  report(firstScreen, await compareStarts('new', 'screen', clientStart, emptyStart), 1.2);
 }
 
 const users = await openBrowser('users');
@@ -65,9 +69,9 @@ const signedInStart =
   'opening the app of a signed-in user until the main menu can be used, offline, against empty tabs with one record';
 if (wanted(signedInStart)) {
   const window = await openBrowser('signed-in');
-  await signIn(await window.newPage(), 'bench-start');
+  await signIn(await window.newPage(), 'bench-start', clientStart);
   await window.close();
-  report(signedInStart, await compareStarts('signed-in', 'tabs', client.url, `${empty.url}/tabs`), 1.5);
+  report(signedInStart, await compareStarts('signed-in', 'tabs', clientStart, `${emptyStart}/tabs`), 1.3);
 }
 
 await Promise.all([client.stop(), bench.stop(), empty.stop(), site.close()]);
@@ -189,7 +193,7 @@ async function comparePackages(): Promise<number> {
   });
 
   // Two names of one site, as in a real deployment: browsers keep the storage of other sites from frames.
-  const address = client.url.replace('//localhost', '//client.localhost');
+  const address = clientStart;
   const first = await window.newPage();
   await signIn(first, 'bench-package', address);
   await first.close();

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Router, UrlTree } from '@angular/router';
+import { expectsMenu, takeHomeGuess } from '@/first-screen';
 import { CoreInit, CoreSites } from '@/singletons/companions';
 import { beginsAtHome } from './first-tab';
 
@@ -11,12 +12,17 @@ export class AuthGuard {
   async canActivate(): Promise<true | UrlTree> {
     const answer = await this.guard();
     const url = String(this.router.currentNavigation()?.finalUrl);
+    const wasGuessed = takeHomeGuess() && url === '/home';
+    if (answer !== true || !(url === '/' || wasGuessed) || (await beginsAtHome()) === wasGuessed) {
+      return answer;
+    }
     // A menu that opens its first tab by itself costs each start a second navigation.
-    return answer === true && url === '/' && (await beginsAtHome()) ? this.router.parseUrl('/home') : answer;
+    return this.router.parseUrl(wasGuessed ? '/' : '/home');
   }
 
-  canLoad(): Promise<true | UrlTree> {
-    return this.guard();
+  canLoad(): true | Promise<true | UrlTree> {
+    // Who isn't signed in doesn't get past the other question. The router prepares the menu while the databases open.
+    return expectsMenu() || this.guard();
   }
 
   protected async guard(): Promise<true | UrlTree> {

@@ -86,7 +86,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnDestroy {
       void CoreNavigator.instance.openRoot('/login/init');
       return;
     }
-    effect(() => this.loaded() && rememberFirstTab(this.firstTab()));
+    effect(() => void (this.loaded() && rememberFirstTab(this.firstTab())));
     // This page is made while its address is being opened, so that address arrives here too.
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
       if (event instanceof NavigationEnd) {
