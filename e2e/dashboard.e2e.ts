@@ -41,6 +41,8 @@ test('courses are starred, hidden and shown again from their menu', async ({ pag
     await expect(page.locator('ion-popover')).toHaveCount(0);
   };
 
+  // On a phone what is due follows the first courses.
+  await overview.getByRole('button', { name: 'Show more' }).click();
   await choose('Log book of the Petrel', 'Star this course');
   await expect(starred.getByRole('button', { name: /Log book of the Petrel/ })).toBeVisible();
   await choose('Log book of the Petrel', 'Remove the star');

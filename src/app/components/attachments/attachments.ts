@@ -15,7 +15,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
@@ -42,7 +41,6 @@ import { CoreMarkRequiredComponent } from '../mark-required/mark-required';
     IonIcon,
     IonItem,
     IonLabel,
-    IonList,
     TranslatePipe,
   ],
   templateUrl: './attachments.html',
