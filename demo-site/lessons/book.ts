@@ -84,9 +84,13 @@ export class Book {
     this.lesson = lesson;
     this.written = this.plan.pages;
     this.lastId = former?.lastId ?? lesson.instance * 100;
-    this.pages = (this.written ?? []).map((plan, place) => {
+    const written = this.written ?? [];
+    // What led to a deleted page goes on in order.
+    const leads = (jump: Jump) => jump in JUMP_CODES || written.some(({ title }) => title === jump);
+    this.pages = written.map((plan, place) => {
       const page = former?.pages.find((one) => one.plan.title === plan.title) ?? new Page(++this.lastId);
-      return page.write(place, plan);
+      const answers = plan.answers.map((answer) => (leads(answer.jump) ? answer : { ...answer, jump: 'next' }));
+      return page.write(place, { ...plan, answers });
     });
   }
 
