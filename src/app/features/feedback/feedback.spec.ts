@@ -4,6 +4,7 @@ import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourses } from '@/core/courses/services/courses';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreGroups } from '@/services/groups';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -208,6 +209,19 @@ describe('a feedback', () => {
       CoreApp.instance.setForceOffline(true);
       await openPages(`/home/feedback/${EXHIBITION}`);
       await expect.element(screen.getByText('You have submitted your answers.')).toBeVisible();
+    });
+
+    it('shows teachers the answers of each group, also without a network', async () => {
+      await signIn(demo, 'teacher');
+      await open(EXHIBITION);
+      CoreApp.instance.setForceOffline(true);
+      const { groups } = await CoreGroups.instance.getActivityGroupInfo(EXHIBITION);
+      const analyses = groups.map(({ id }) =>
+        AddonModFeedback.instance.getGroupAnalysis(feedbackId, { ...options, groupId: id }),
+      );
+      const counts = (await Promise.all(analyses)).map(({ completedcount }) => completedcount);
+      expect(counts).toEqual([7, expect.any(Number), expect.any(Number)]);
+      expect(counts[1] + counts[2]).toBeLessThanOrEqual(7);
     });
 
     it('is followed by another one, also offline, where one can answer again', async () => {
