@@ -26,10 +26,4 @@ export class CoreActivityAnswers {
       ...preSets,
     });
   }
-
-  /** All answers about a module expire. */
-  async invalidate(cmId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await site.invalidateWsCacheForComponent(this.component, cmId);
-  }
 }

@@ -45,13 +45,6 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
     return this.read(courseId, options);
   }
 
-  async invalidate(courseId: number, siteId?: string): Promise<void> {
-    const site = await CoreSites.instance.getSite(siteId);
-    await (site.wsAvailable(this.method)
-      ? site.invalidateWsCacheForKey(this.cacheKey(courseId))
-      : CoreCourse.instance.invalidateSections(courseId, siteId));
-  }
-
   private async find(
     courseId: number,
     isWanted: (activity: Activity) => boolean,
@@ -79,7 +72,7 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
       this.method,
       courseId ? { courseids: [courseId] } : {},
       // Without a component: several modules share the answer, so it must not go with the data of one of them.
-      { cacheKey: this.cacheKey(courseId), ...getReadingStrategyPreSets(options.readingStrategy) },
+      getReadingStrategyPreSets(options.readingStrategy),
     );
     // Some types have another name for the number of the module.
     return (this.listOf(reply) as (Activity & { cmid?: number })[]).map((activity) => ({
@@ -104,10 +97,6 @@ export class CoreActivityRecords<Activity extends CoreActivityRecord> {
       return this.list(reply as never);
     }
     return this.list ? ((reply as Record<string, Activity[] | undefined>)[this.list] ?? []) : (reply as Activity[]);
-  }
-
-  private cacheKey(courseId?: number): string {
-    return `${this.method}:${courseId ?? ''}`;
   }
 }
 
