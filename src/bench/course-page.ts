@@ -113,7 +113,7 @@ async function untilDrawn(element: HTMLElement, selector: string, count: number)
 export const benchmarks: Benchmark[] = [
   {
     name: `a course with 40 sections and ${MODULES} modules from the cache, until all stand there, against plain framework items`,
-    atMost: 2,
+    atMost: 1.5,
     measure: async (context) => {
       await signIn(context);
       const { sections } = await open();

@@ -49,6 +49,8 @@ export class FilepoolQueue {
 
   /** A request that changes a row and the worker that removes it must not get between each other. */
   protected readonly rowLock = new KeyedLock();
+  /** Rows that a later request has changed, perhaps after the worker took them. */
+  protected readonly changedRows = new Set<string>();
 
   protected readonly reader = new RowReader<CoreFilepoolQueueRecord>((db, siteId, fileIds) =>
     fileIds.length < MANY_FILES
@@ -175,6 +177,8 @@ export class FilepoolQueue {
     link?: CoreFilepoolComponentRef,
   ): Promise<void> {
     const request = { siteId, fileId, url, priority, revision, timemodified, filePath, onProgress, options, link };
+    // It may take the place of one.
+    this.changedRows.add(keyOf(request));
     return this.locked(request, () => this.insertRow(request)).then((waiter) => waiter.promise);
   }
 
@@ -208,6 +212,7 @@ export class FilepoolQueue {
     const isLinked = row.linksUnserialized.some(
       (known) => known.component === link?.component && String(known.componentId) === String(link.componentId),
     );
+    this.changedRows.add(keyOf(row));
     const changed = await this.appDB.updateRecords(
       QUEUE_TABLE_NAME,
       {
@@ -229,7 +234,7 @@ export class FilepoolQueue {
   }
 
   protected locked<Result>(row: { siteId: string; fileId: string }, work: () => Promise<Result>): Promise<Result> {
-    return this.rowLock.run(`${row.siteId}/${row.fileId}`, work);
+    return this.rowLock.run(keyOf(row), work);
   }
 
   // Taking files out
@@ -253,7 +258,7 @@ export class FilepoolQueue {
   finish(taken: CoreFilepoolQueueEntry): Promise<FinishedItem | undefined> {
     const { siteId, fileId } = taken;
     return this.locked(taken, async () => {
-      const row = (await this.findFileInQueue(siteId, fileId)) ?? taken;
+      const row = await this.latest(taken);
       if (asksForMore(row, taken)) {
         return undefined;
       }
@@ -264,10 +269,14 @@ export class FilepoolQueue {
 
   /** Takes out a file that can't be had. */
   drop(taken: CoreFilepoolQueueEntry, message?: string): Promise<FinishedItem> {
-    return this.locked(taken, async () => {
-      const row = (await this.findFileInQueue(taken.siteId, taken.fileId)) ?? taken;
-      return this.settle(row, false, message);
-    });
+    return this.locked(taken, async () => this.settle(await this.latest(taken), false, message));
+  }
+
+  /** The row as later requests have left it. */
+  protected async latest(taken: CoreFilepoolQueueEntry): Promise<CoreFilepoolQueueEntry> {
+    const { siteId, fileId } = taken;
+    // Hardly any has been changed, and hundreds of small files would wait for this question.
+    return (this.changedRows.delete(keyOf(taken)) && (await this.findFileInQueue(siteId, fileId))) || taken;
   }
 
   protected async settle(row: CoreFilepoolQueueEntry, isStored: boolean, message?: string): Promise<FinishedItem> {
@@ -288,6 +297,10 @@ export interface FinishedItem {
   links: CoreFilepoolComponentRef[];
   /** False when the database refused, so the row will come again. */
   isRemoved: boolean;
+}
+
+function keyOf({ siteId, fileId }: { siteId: string; fileId: string }): string {
+  return `${siteId}/${fileId}`;
 }
 
 function withLinks(row: CoreFilepoolQueueRecord): CoreFilepoolQueueEntry {

@@ -5,6 +5,7 @@ import { CoreApp, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import type { CoreLogger } from '@/singletons/logger';
 import { maskSecrets } from '@/singletons/mask';
 import { FileTransfer } from '@/singletons/platform';
+import { splitDirectoryAndName } from '../file/paths';
 import { parseJSON } from '../utils/text/json';
 import { ignoreErrors } from '../utils/utils/promises';
 import type { CoreWSRemoteFiles } from './remote-files';
@@ -51,9 +52,9 @@ export class CoreWSTransfers {
     try {
       // A failed transfer leaves half a file behind. Here it cannot harm a copy that is stored already.
       const temporaryPath = `${path}.tmp`;
-      const temporaryFile = await CoreFile.instance.createFile(temporaryPath);
+      const temporaryUrl = await addressFor(temporaryPath);
       try {
-        await runTransfer((transfer) => transfer.download(url, temporaryFile.toURL()), onProgress);
+        await runTransfer((transfer) => transfer.download(url, temporaryUrl), onProgress);
       } catch (error) {
         await ignoreErrors(CoreFile.instance.removeFile(temporaryPath));
         throw error;
@@ -164,6 +165,13 @@ export class CoreWSTransfers {
     }
     return first as unknown as CoreWSUploadedFile;
   }
+}
+
+/** Where a file will lie. The transfer makes it; to make it before would take as long as a small file itself. */
+async function addressFor(path: string): Promise<string> {
+  const { directory, name } = splitDirectoryAndName(path);
+  const folder = await (directory ? CoreFile.instance.createDir(directory) : CoreFile.instance.getDir(''));
+  return folder.toURL().replace(/\/?$/, '/') + encodeURIComponent(name);
 }
 
 async function runTransfer<Result>(

@@ -31,6 +31,7 @@ import { CoreBlockCourseBlocksComponent } from '@/core/block/components/course-b
 import { CoreExternalContentDirective } from '@/directives/external-content';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { breathe } from '@/singletons/breathe';
 import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { openModal } from '@/singletons/modal';
 import { Translate } from '@/singletons/platform';
@@ -202,7 +203,7 @@ export class CoreCourseFormatComponent {
     const last = this.addRows(this.showSectionId() + 1);
     this.showSectionId.update((id) => id + 1);
     while (this.showSectionId() < last) {
-      await new Promise((resolve) => setTimeout(resolve));
+      await breathe();
       this.showSectionId.update((id) => id + 1);
     }
     // Asked before the rows stand there, the list would want more at once.
