@@ -1,6 +1,6 @@
 import { chromium, type Locator, type Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
-import { control, mainMenu, openFromOutside, signIn, startSignedIn, untilKept } from './steps.ts';
+import { back, control, mainMenu, openFromOutside, signIn, startSignedIn, untilKept } from './steps.ts';
 
 /** "One summer on the coast", with activities of every type. */
 const COURSE = 20;
@@ -227,4 +227,24 @@ test('all courses are downloaded at once, and can be read without a network', as
   await page.getByRole('button', { name: /Life between the tides/ }).click();
   await row(page, 'How this course works').getByRole('button').first().click();
   await expect(page.locator('addon-mod-page-index')).toContainText(/\w/);
+});
+
+test('the tabs of a course stay with it, also those that open pages of their own', async ({ page, client, site }) => {
+  await startSignedIn(page, client, site);
+  await page.goto(`${client}/home/course/${COURSE}`);
+  const tab = (name: string) => page.getByRole('tab', { name }).locator('visible=true');
+  const title = page.locator('ion-title:visible', { hasText: 'One summer on the coast' });
+
+  await tab('Participants').click();
+  await expect(page.getByText('Daniel Weiss')).toBeVisible();
+  await expect(title).toBeVisible();
+  await expect(tab('Participants')).toHaveAttribute('aria-selected', 'true');
+  await tab('Grades').click();
+  await expect(page).toHaveURL(/course-grades/);
+  await expect(title).toBeVisible();
+
+  // One takes the place of the other: the way back leads to the contents.
+  await back(page);
+  await expect(page).toHaveURL(new RegExp(`/course/${COURSE}$`));
+  await expect(tab('Contents')).toHaveAttribute('aria-selected', 'true');
 });

@@ -46,10 +46,13 @@ export class CoreCourseTabsComponent {
 
   /** Beside a list the page belongs to that, not to the course. */
   private readonly list = inject(CoreSplitViewComponent, { optional: true });
-  protected readonly shownCourse = computed(() => (this.list ? undefined : this.courseId()));
+  protected readonly tabs = signal<readonly CoreCourseOptionsHandlerToDisplay[] | undefined>(undefined);
+  protected readonly place = computed(() => this.tabs()?.findIndex(({ name }) => name === this.option()) ?? -1);
+  /** A link can lead to what the course has no tab for. */
+  protected readonly shownCourse = computed(() =>
+    this.list || (this.tabs() && this.place() < 0) ? undefined : this.courseId(),
+  );
   private readonly course = signal(CoreNavigator.instance.getRecords<{ course: CoreCourseRecord }>().course);
-  protected readonly tabs = signal<readonly CoreCourseOptionsHandlerToDisplay[]>([]);
-  protected readonly place = computed(() => this.tabs().findIndex(({ name }) => name === this.option()));
 
   /** The name of the course; undefined where the tabs aren't shown. */
   readonly title = computed(() => {
