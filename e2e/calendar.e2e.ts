@@ -185,6 +185,15 @@ test('events are made, changed and deleted, also without a network, and each is 
   await row(page, 'Ferry').click();
   await save(page, 'Last ferry');
   await expect(row(page, 'Last ferry')).toBeVisible();
+  // Its reminder leads there too: who gives it up there never sees it again.
+  await shown(page).getByRole('button', { name: 'New event' }).click();
+  await save(page, 'Picnic');
+  await expect(row(page, 'Picnic')).toBeVisible();
+  await tapReminder(page, 'Picnic');
+  await expect(nameField(page)).toHaveValue('Picnic');
+  await shown(page).getByRole('button', { name: 'Discard' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await expect(row(page, 'Picnic')).toHaveCount(0);
 
   await context.setOffline(false);
   await expect(row(page, 'Dentist')).toHaveCount(0);
