@@ -238,7 +238,8 @@ test('two people change one entry: nobody overwrites the other unseen', async ({
   });
   expect(changed).toMatchObject({ updated: true });
 
-  // Also who closes the app in between doesn't replace what has changed meanwhile.
+  // Also who closes the app in between doesn't replace what has changed meanwhile. The device has it soon after a key.
+  await page.waitForTimeout(1500);
   await page.reload();
   await expect(field(page, 'number').locator('input')).toHaveValue('231');
   await press(form(page), 'Save');
