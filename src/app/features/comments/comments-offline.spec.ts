@@ -75,6 +75,24 @@ describe('comments written without a network', () => {
     },
   );
 
+  it('are nowhere once they are given up, also when only the answer was lost', async () => {
+    await textsOn(20);
+    const lost = { kind: 'lost', function: 'core_comment_add_comments' } as const;
+    await demo.control({ faults: [lost, { kind: 'refuse', function: 'core_comment_get_comments', times: 0 }] });
+    expect(await add(20, 'Hasty words')).toBe(false);
+    await demo.control({ clearFaults: true });
+    CoreApp.instance.setForceOffline(true);
+    await openPages('/comments/user/3/blog/20;area=format_blog');
+    await expect.element(page.getByText('Not sent yet')).toBeVisible();
+    await page.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Delete' }).last().click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect.element(page.getByText('Not sent yet')).not.toBeInTheDocument();
+    CoreApp.instance.setForceOffline(false);
+    await CoreCommentsSync.instance.syncAll();
+    expect(await textsOn(20)).toEqual([]);
+  });
+
   it('come twice when their author says the same twice, also when an answer was lost', async () => {
     await add(20, 'Yes!');
     await demo.control({ faults: [{ kind: 'refuse', function: 'core_comment_add_comments' }] });

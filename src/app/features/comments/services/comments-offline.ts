@@ -4,13 +4,13 @@ import { CoreTextUtils } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreCommentsItem, commentsItemKey } from './comments-item';
 
-/** A new comment, or the number of one that goes. */
+/** A new comment, or the number of one that goes. An empty one: what was written before is given up. */
 export type CoreCommentsChange = { add: string } | { delete: number };
 
 export const COMMENTS_OUTBOX = new CoreOutbox<CoreCommentsChange>('CoreComments');
 
 /** An item has one at most: who adds another goes on with its text. */
-const NEW_COMMENT = 'new';
+export const NEW_COMMENT = 'new';
 
 /** The comment that waits to be sent. */
 export interface CoreCommentsUnsentComment {
@@ -24,7 +24,7 @@ export interface CoreCommentsUnsentComment {
 export class CoreCommentsOfflineProvider {
   async getComment(item: CoreCommentsItem, siteId?: string): Promise<CoreCommentsUnsentComment | undefined> {
     const entry = await COMMENTS_OUTBOX.get(commentsItemKey(item), NEW_COMMENT, siteId);
-    return entry && 'add' in entry.data ? { content: entry.data.add, refusal: entry.refusal } : undefined;
+    return entry && 'add' in entry.data && entry.data.add ? { content: entry.data.add, refusal: entry.refusal } : undefined;
   }
 
   /** The comments that go once the site can be reached; with the reason, where it refused. */
@@ -33,18 +33,9 @@ export class CoreCommentsOfflineProvider {
     return new Map(entries.flatMap(({ data, refusal }) => ('delete' in data ? [[data.delete, refusal]] : [])));
   }
 
-  /** Takes the new comment back. False when the site has it by now. */
-  removeComment(item: CoreCommentsItem, siteId?: string): Promise<boolean> {
-    return this.remove(item, NEW_COMMENT, siteId);
-  }
-
   /** Keeps a comment after all. False when it is gone by now. */
-  undoDeleteComment(item: CoreCommentsItem, commentId: number, siteId?: string): Promise<boolean> {
-    return this.remove(item, deletionOf(commentId), siteId);
-  }
-
-  private async remove(item: CoreCommentsItem, key: string, siteId?: string): Promise<boolean> {
-    const entry = await COMMENTS_OUTBOX.get(commentsItemKey(item), key, siteId);
+  async undoDeleteComment(item: CoreCommentsItem, commentId: number, siteId?: string): Promise<boolean> {
+    const entry = await COMMENTS_OUTBOX.get(commentsItemKey(item), deletionOf(commentId), siteId);
     if (entry) {
       await COMMENTS_OUTBOX.remove(entry, siteId);
     }
@@ -55,7 +46,7 @@ export class CoreCommentsOfflineProvider {
 export class CoreCommentsOffline extends makeSingleton(CoreCommentsOfflineProvider) {}
 
 export function additionTo(item: CoreCommentsItem, content: string) {
-  const about = { written: [CoreTextUtils.instance.plainToHtml(content)] };
+  const about = { written: content ? [CoreTextUtils.instance.plainToHtml(content)] : [] };
   return { item: commentsItemKey(item), key: NEW_COMMENT, data: { add: content }, about };
 }
 

@@ -8,8 +8,8 @@ import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { CoreComments, CoreCommentsProvider } from './comments';
-import { readCommentsItemKey, toSiteItem } from './comments-item';
-import { COMMENTS_OUTBOX, CoreCommentsChange, CoreCommentsEntry } from './comments-offline';
+import { CoreCommentsItem, commentsItemKey, readCommentsItemKey, toSiteItem } from './comments-item';
+import { COMMENTS_OUTBOX, CoreCommentsChange, CoreCommentsEntry, NEW_COMMENT, additionTo } from './comments-offline';
 
 /** Sends what was written and deleted. */
 @Injectable({ providedIn: 'root' })
@@ -21,6 +21,16 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
 
   constructor() {
     super(COMMENTS_OUTBOX, CoreCommentsSyncProvider.COMPONENT, CoreCommentsSyncProvider.AUTO_SYNCED);
+  }
+
+  /** Gives up the new comment. It may have arrived without an answer: then it goes there too. */
+  async discardComment(item: CoreCommentsItem, siteId: string): Promise<void> {
+    const key = commentsItemKey(item);
+    if (!(await this.takeBack(key, NEW_COMMENT, siteId)) && (await this.outbox.get(key, NEW_COMMENT, siteId))) {
+      const nothing = additionTo(item, '');
+      await this.outbox.put(nothing, siteId);
+      await this.sendNow(nothing, siteId);
+    }
   }
 
   protected getEventData(item: string): object {
@@ -36,8 +46,10 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
         // Comments can't be changed.
         await site.write('core_comment_delete_comments', { comments: [earlier] });
       }
-      const comment = { ...toSiteItem(readCommentsItemKey(item)), content: data.add };
-      await site.write('core_comment_add_comments', { comments: [comment] });
+      if (data.add) {
+        const comment = { ...toSiteItem(readCommentsItemKey(item)), content: data.add };
+        await site.write('core_comment_add_comments', { comments: [comment] });
+      }
       return;
     }
     const warnings = await site.write<CoreWSErrorSource[] | null>('core_comment_delete_comments', {
@@ -51,7 +63,7 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
 
   /** The latest comments tell. */
   protected override async findSame({ item, data }: CoreCommentsEntry, options: CoreReadOptions): Promise<number[]> {
-    if (!('add' in data)) {
+    if (!('add' in data) || !data.add) {
       return [];
     }
     const { comments } = await CoreComments.instance.getComments(readCommentsItemKey(item), 0, options);
@@ -70,7 +82,7 @@ export class CoreCommentsSyncProvider extends CoreOutboxSync<CoreCommentsChange>
   }
 
   protected override async getWarning({ data }: CoreCommentsEntry, reason: string): Promise<string> {
-    return 'add' in data
+    return 'add' in data && data.add
       ? Translate.instance.instant('core.comments.warningcommentsnotsent', { error: reason })
       : reason;
   }

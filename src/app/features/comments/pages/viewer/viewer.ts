@@ -175,10 +175,9 @@ export class CoreCommentsViewerPage implements OnInit {
   }
 
   protected async discardComment(): Promise<void> {
-    await this.change('core.comments.deleteunsent', {}, async () => {
-      await CoreCommentsSync.instance.waitForSync(commentsItemKey(this.item()), this.siteId);
-      await CoreCommentsOffline.instance.removeComment(this.item(), this.siteId);
-    });
+    await this.change('core.comments.deleteunsent', {}, () =>
+      CoreCommentsSync.instance.discardComment(this.item(), this.siteId),
+    );
   }
 
   protected async undoDeleteComment({ id }: CommentRow): Promise<void> {
