@@ -164,11 +164,11 @@ describe('the rating of a post', () => {
       component: '',
       ratingarea: '',
       scales: [
-        { id: -1, max: 1, items: words },
+        { id: -1, max: 1, items: [{ value: -999, name: 'Rate...' }, ...words] },
         { id: 2, max: 2 },
       ],
     };
-    expect(getRatingChoices(info, -1)).toBe(words);
+    expect(getRatingChoices(info, -1)).toEqual(words);
     expect(getRatingChoices(info, 2).map(({ name }) => name)).toEqual(['2', '1', '0']);
     expect(getRatingChoices(info, 3)).toEqual([]);
   });

@@ -24,7 +24,9 @@ export interface CoreCommentsUnsentComment {
 export class CoreCommentsOfflineProvider {
   async getComment(item: CoreCommentsItem, siteId?: string): Promise<CoreCommentsUnsentComment | undefined> {
     const entry = await COMMENTS_OUTBOX.get(commentsItemKey(item), NEW_COMMENT, siteId);
-    return entry && 'add' in entry.data && entry.data.add ? { content: entry.data.add, refusal: entry.refusal } : undefined;
+    return entry && 'add' in entry.data && entry.data.add
+      ? { content: entry.data.add, refusal: entry.refusal }
+      : undefined;
   }
 
   /** The comments that go once the site can be reached; with the reason, where it refused. */

@@ -64,7 +64,8 @@ export function findRatingItem(info: CoreRatingInfo | undefined, itemId: number)
 export function getRatingChoices(info: CoreRatingInfo | undefined, scaleId?: number): CoreRatingChoice[] {
   const scale = info?.scales?.find(({ id }) => id === scaleId);
   return (
-    scale?.items ??
+    // Some sites name the lack of a rating among them.
+    scale?.items?.filter(({ value }) => value !== UNSET_RATING) ??
     Array.from({ length: (scale?.max ?? -1) + 1 }, (_, index) => index)
       .reverse()
       .map((value) => ({ value, name: String(value) }))
