@@ -4,6 +4,7 @@ import { Router, UrlTree } from '@angular/router';
 import { CoreHomeMainMenuHandler } from '@/core/mainmenu/handlers/home';
 import { buildMainMenuRoutes } from '@/core/mainmenu/mainmenu-routing.module';
 import { CoreMainMenuHandler, CoreMainMenuHandlers } from '@/core/mainmenu/services/mainmenu-delegate';
+import { fetchFirstScreen, noteFirstScreen } from '@/first-screen';
 import { CoreInit, CoreSites } from '@/singletons/companions';
 import { restartClient, setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
@@ -49,6 +50,7 @@ describe('the way into the main menu', () => {
   it('leads to the first tab, whichever that is on the site', async () => {
     const demo = demoSite();
     const site = await signIn(demo);
+    let address = '/';
     const start = async (...others: CoreMainMenuHandler[]) => {
       await restartClient();
       await CoreSites.instance.restoreSession();
@@ -57,7 +59,7 @@ describe('the way into the main menu', () => {
         CoreMainMenuHandlers.instance.registerHandler(handler);
       }
       await CoreMainMenuHandlers.instance.updateHandlers();
-      await openPages('/');
+      await openPages(address);
       const router = TestBed.inject(Router);
       await eventually(() => expect(router.url).not.toBe('/'));
       return router.url;
@@ -65,6 +67,16 @@ describe('the way into the main menu', () => {
     expect(await start()).toBe('/home');
     // What a plugin of the site puts before Home is known from the next start on.
     await eventually(async () => expect(await start(boats)).toBe('/boats'));
+
+    // A start begins where the last one did, which may have been that of another account.
+    const here = location.href;
+    noteFirstScreen('home');
+    fetchFirstScreen();
+    expect(location.href).not.toBe(here);
+    history.replaceState(history.state, '', here);
+    address = '/home';
+    expect(await start(boats)).toBe('/boats');
+    address = '/';
     await start();
 
     await demo.control({ settings: { config: { tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_CoreHome' } } });
