@@ -38,8 +38,8 @@ describe('short dates and durations', () => {
       new CoreDateDayOrTimePipe().transform(new Date(...date).getTime() / 1000);
     expect([show(2026, 4, 4, 0, 5), show(2026, 4, 3, 23, 55), show(2025, 4, 4, 9, 30)]).toEqual([
       '00:05',
-      '3 Mai 2026',
-      '4 Mai 2025',
+      '3 May 2026',
+      '4 May 2025',
     ]);
     expect([0, null, undefined].map((value) => new CoreDateDayOrTimePipe().transform(value))).toEqual(['', '', '']);
   });

@@ -1,4 +1,5 @@
 import { DestroyRef, effect, inject, signal } from '@angular/core';
+import { fromEvent, merge } from 'rxjs';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
 
@@ -26,7 +27,13 @@ export class CoreTypedText {
       this.text();
       this.timer ??= setTimeout(() => void this.keep(), DELAY);
     });
-    inject(DestroyRef).onDestroy(() => void this.keep());
+    // There may be no other moment before the app ends.
+    const leave = (): void => void this.keep();
+    const moments = merge(fromEvent(document, 'visibilitychange'), fromEvent(window, 'pagehide')).subscribe(leave);
+    inject(DestroyRef).onDestroy(() => {
+      moments.unsubscribe();
+      leave();
+    });
   }
 
   /** Who was quicker than the device goes on with their own words. */
