@@ -124,6 +124,21 @@ describe('work that waits to be sent', () => {
     expect(Date.now() - (await sync.getSyncTime(COURSE, siteId))).toBeLessThan(60_000);
   });
 
+  it('knows what may have arrived of it, also when it is written anew just as it is sent', async () => {
+    await tick(209);
+    const get = outbox.get.bind(outbox);
+    let sending: Promise<boolean> | undefined;
+    vi.spyOn(outbox, 'get').mockImplementationOnce(async (...place) => {
+      const former = await get(...place);
+      sending = outbox.markSending(former!);
+      await outbox.list();
+      return former;
+    });
+    await tick(209, false);
+    const isSent = await sending;
+    expect((await outbox.list(COURSE)).map(({ earlier }) => earlier.length)).toEqual([isSent ? 1 : 0]);
+  });
+
   it('what the site refuses stays, marked, until the user decides, and holds up nothing else', async () => {
     await demo.control({
       faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'Locked by a teacher' } }],

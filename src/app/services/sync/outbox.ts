@@ -96,7 +96,10 @@ interface OutboxRow {
 
 /** The work of one feature that waits to be sent, in the database of each site. Sites are the current one by default. */
 export class CoreOutbox<Data extends object> {
-  /** Files that go with a sent change must not be those of one that just took its place. */
+  /**
+   * Files that go with a sent change must not be those of one that just took its place, and that one must know whether the
+   * other was sent.
+   */
   private readonly lock = new KeyedLock();
 
   constructor(readonly name: string) {}
@@ -256,10 +259,15 @@ export class CoreOutbox<Data extends object> {
    * Called before an entry is sent: should the app end before the answer, the next try can ask whether it arrived. Gives
    * whether it is still there.
    */
-  async markSending({ id, known, mark }: CoreOutboxEntry<Data>, siteId?: string): Promise<boolean> {
-    const db = await CoreSites.instance.getSiteDb(siteId);
-    const state = { sending: 1, known: JSON.stringify(known), mark: mark ?? null };
-    return (await db.updateRecords(OUTBOX_TABLE, state, { id })) > 0;
+  markSending(
+    { id, known, mark }: CoreOutboxEntry<Data>,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<boolean> {
+    return this.lock.run(siteId, async () => {
+      const db = await CoreSites.instance.getSiteDb(siteId);
+      const state = { sending: 1, known: JSON.stringify(known), mark: mark ?? null };
+      return (await db.updateRecords(OUTBOX_TABLE, state, { id })) > 0;
+    });
   }
 
   async markRefused({ id }: CoreOutboxEntry<Data>, refusal: string, siteId?: string): Promise<void> {
