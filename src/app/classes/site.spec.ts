@@ -81,6 +81,16 @@ describe('CoreSite', () => {
       expect(await sent()).toHaveLength(2);
     });
 
+    it('also when something was changed while the clock was ahead', async () => {
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600 * MINUTE });
+      site.noteChange();
+      vi.useRealTimers();
+      await readConfig();
+      await readConfig();
+      await readConfig();
+      expect(await sent()).toHaveLength(2);
+    });
+
     it('of any age without a network, also after it was invalidated', async () => {
       await readConfig({ cacheKey: 'zk:config:1' });
       await site.invalidateWsCacheForKeyStartingWith('zk:config:');
@@ -451,6 +461,13 @@ describe('CoreSite', () => {
     expect(await asked()).toBe(0);
     document.dispatchEvent(new Event('visibilitychange'));
     expect([await asked(), await asked()]).toEqual([1, 0]);
+
+    // That was a look into another app, for a code perhaps: the browser still lies over this one.
+    CoreEvents.trigger(CoreEvents.IAB_EXIT, {});
+    expect([await asked(), await asked()]).toEqual([1, 0]);
+    document.dispatchEvent(new Event('visibilitychange'));
+    CoreEvents.trigger(CoreEvents.IAB_EXIT, {});
+    expect(await asked()).toBe(0);
   });
 
   it('serves files by access key, or by token where that fails', async () => {

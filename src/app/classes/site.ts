@@ -373,11 +373,6 @@ export class CoreSite {
     return this.cache.invalidateWsCacheForKeyStartingWith(prefix);
   }
 
-  /** Nothing that was read about an activity stays fresh. */
-  invalidateWsCacheForComponent(component: string, componentId: number): Promise<void> {
-    return this.cache.invalidateWsCacheForComponent(component, componentId);
-  }
-
   deleteComponentFromCache(component: string, componentId?: number): Promise<void> {
     return this.cache.deleteComponentFromCache(component, componentId);
   }

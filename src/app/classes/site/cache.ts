@@ -188,28 +188,30 @@ export class CoreSiteCache {
     }
   }
 
-  /** For changes that any answer about an activity may show. */
-  async invalidateWsCacheForComponent(component: string, componentId: number): Promise<void> {
-    const db = this.openDb();
-    this.outdateOpenCalls((_, preSets) => preSets.component === component && preSets.componentId === componentId);
-    await db.updateRecords(WS_CACHE_TABLE, { expirationTime: 0 }, { component, componentId });
+  private expireUntilNow(moment: string): void {
+    this.noteMoment(moment);
+    this.outdateOpenCalls((_, preSets) => momentsFor(preSets).includes(moment));
   }
 
-  private expireUntilNow(moment: string): void {
+  private noteMoment(moment: string): number {
     const now = Date.now();
     this.moments.set(moment, Promise.resolve(now));
-    this.outdateOpenCalls((_, preSets) => momentsFor(preSets).includes(moment));
     // For after a restart. Nobody waits for it.
     void CoreUtils.instance.ignoreErrors(this.site.setLocalSiteConfig(moment, now));
+    return now;
   }
 
   private async hasExpired({ expirationTime }: CacheRow, preSets: CoreSiteRequestPreSets): Promise<boolean> {
-    const moments = momentsFor(preSets).map((moment) => {
-      const last = this.moments.get(moment) ?? this.site.getLocalSiteConfig(moment, 0);
-      this.moments.set(moment, last);
-      return last;
-    });
-    return expirationTime <= Math.max(...(await Promise.all(moments)));
+    const moments = await Promise.all(momentsFor(preSets).map((moment) => this.timeOf(moment)));
+    return expirationTime <= Math.max(...moments);
+  }
+
+  private async timeOf(moment: string): Promise<number> {
+    const last = this.moments.get(moment) ?? this.site.getLocalSiteConfig(moment, 0);
+    this.moments.set(moment, last);
+    const time = await last;
+    // The clock was ahead: until it is there again, nothing would be fresh.
+    return time > Date.now() ? this.noteMoment(moment) : time;
   }
 
   protected outdateOpenCalls(

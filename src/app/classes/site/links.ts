@@ -18,6 +18,8 @@ export class CoreSiteLinks {
   /** Whether the site serves files by access key; absent until it was tried. */
   protected tokenPluginFileWorks?: boolean;
   protected tokenPluginFileWorksPromise?: Promise<boolean>;
+  /** Ends the wait for who is on a page of the site. */
+  private stopWaiting?: () => void;
 
   constructor(protected readonly site: CoreSite) {}
 
@@ -117,16 +119,24 @@ export class CoreSiteLinks {
 
   /** On a page of the site people can do anything: what was read before they come back is old. */
   private expectChanges(): void {
+    this.stopWaiting?.();
     const isBack = (): void => {
       if (document.visibilityState === 'visible') {
-        this.site.noteChange();
-        closed.off();
         document.removeEventListener('visibilitychange', isBack, true);
+        this.site.noteChange();
       }
     };
-    const closed = CoreEvents.on(CoreEvents.IAB_EXIT, isBack);
     // Before the screens, which read again at the same moment.
     document.addEventListener('visibilitychange', isBack, true);
+    // A browser inside the app is still open after a look into another one.
+    const closed = CoreEvents.on(CoreEvents.IAB_EXIT, () => {
+      this.stopWaiting?.();
+      this.site.noteChange();
+    });
+    this.stopWaiting = () => {
+      document.removeEventListener('visibilitychange', isBack, true);
+      closed.off();
+    };
   }
 
   async openInAppWithAutoLoginIfSameSite(
