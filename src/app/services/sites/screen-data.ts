@@ -37,10 +37,12 @@ export class CoreScreenData<Data, Choice extends object = object> {
   readonly isAsking = signal(false);
 
   /** What the user wants to see: an order, a search, the work of a group. */
-  readonly wanted = computed(() => this.next() ?? this.chosen() ?? this.firstChoice());
+  readonly wanted = computed(() => this.next() ?? this.answered());
   /** What is shown answers an earlier choice: nobody may take it for the new one. */
   readonly isPending = computed(() => !!this.next());
 
+  /** The choice that what is shown belongs to. */
+  protected readonly answered = computed(() => this.chosen() ?? this.firstChoice());
   private readonly chosen = signal<Choice | undefined>(undefined);
   /** Only until it was read, or couldn't be. */
   private readonly next = signal<Choice | undefined>(undefined);

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { CoreError } from '@/classes/errors';
 import { setUpClient } from '@testing/client';
 import { CoreListPage, CoreScreenList } from './screen-list';
 
@@ -48,5 +49,25 @@ describe('a list that is read page by page', () => {
       ['new', 'a', 'b'],
       [1, 0, 1],
     ]);
+  });
+
+  it('goes on with what it shows while something else is asked for', async () => {
+    const shown = TestBed.runInInjectionContext(
+      () =>
+        new CoreScreenList(
+          async (number, _, { group }) => {
+            if (group === 2) {
+              throw new CoreError('The tide took it');
+            }
+            return page(`${group}.${number}`);
+          },
+          'core.error',
+          (item) => item,
+          () => ({ group: 1 }),
+        ),
+    );
+    await shown.open();
+    await Promise.all([shown.choose({ group: 2 }), shown.loadMore(() => undefined)]);
+    expect([shown.items(), shown.loadMoreError()]).toEqual([['1.0', '1.1'], false]);
   });
 });

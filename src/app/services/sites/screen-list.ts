@@ -61,7 +61,7 @@ export class CoreScreenList<Page extends CoreListPage<unknown>, Choice extends o
   async loadMore(done: () => void): Promise<void> {
     const before = this.data();
     try {
-      const page = await this.readPage(this.nextPage, {}, this.wanted());
+      const page = await this.readPage(this.nextPage, {}, this.answered());
       // After a refresh the list has begun anew.
       if (before === this.data()) {
         const shown = new Set(this.items().map(this.idOf));
