@@ -31,8 +31,8 @@ function scopeRules(rules: CSSRuleList, prefix: string): string {
 
 /** Without the rules inside of it: their selectors could begin anywhere on the page. */
 function scopeRule({ selectorText, style }: CSSStyleRule, prefix: string): string {
-  if (/fixed|sticky/i.test(style.position)) {
-    // It would lie over the screen around the entry.
+  if (!/^(static|relative|absolute)?$/i.test(style.position)) {
+    // It could lie over the screen around the entry: a variable may say so too.
     style.removeProperty('position');
   }
   const selectors = splitSelectors(selectorText).map((selector) => `${prefix} ${selector}`);

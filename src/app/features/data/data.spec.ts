@@ -166,6 +166,7 @@ describe('a database', () => {
       ['[title="a, b{"] { top: 0 }', '.x [title="a, b{"] { top: 0px; }'],
       ['@media print { a { top: 0 } }', '@media print { .x a { top: 0px; } }'],
       ['a { position: fixed; top: 0 }', '.x a { top: 0px; }'],
+      ['a { --p: fixed; position: var(--p) }', '.x a { --p: fixed; }'],
       ['a { top: 0; :root:has(&) { display: none } }', '.x a { top: 0px; }'],
       ['@import "https://elsewhere.example/a.css"; @font-face { font-family: Roboto; src: url(a) }', ''],
       ['a { top: 0 } </style><script>alert(1)</script> b { top: 0 }', '.x a { top: 0px; }'],
