@@ -15,5 +15,8 @@ describe('who is about to delete an account', () => {
     await outbox.put({ item: 1, data: {}, about: { written: ['<p>Gulls &lt;3 <b>chips</b></p>'] } });
     await outbox.put({ item: 1, data: {}, about: { written: [] } });
     expect(await describeUnsentWork(site.getId())).toBe('<strong>Not sent yet: 2</strong><br>“Gulls &lt;3 chips”');
+
+    await outbox.put({ item: 1, data: {}, about: { written: [`${'x'.repeat(58)}&amp;&amp;y`] } });
+    expect(await describeUnsentWork(site.getId())).toContain(`“${'x'.repeat(58)}&amp;&amp;…”`);
   });
 });

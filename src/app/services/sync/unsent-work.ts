@@ -20,7 +20,8 @@ export async function describeUnsentWork(siteId: string): Promise<string> {
     .map((text) => CoreTextUtils.instance.cleanTags(text, true).trim())
     .filter(Boolean)
     .slice(0, QUOTED)
-    .map((text) => `<br>“${CoreTextUtils.instance.shortenText(escapeHTML(text), QUOTE_LENGTH)}”`);
+    .map((text) => CoreTextUtils.instance.shortenText(text, QUOTE_LENGTH).replace(/&hellip;$/, '…'))
+    .map((text) => `<br>“${escapeHTML(text)}”`);
   const heading = Translate.instance.instant('core.notsent') + Translate.instance.instant('core.labelsep');
   return `<strong>${heading} ${rows.length}</strong>${quotes.join('')}`;
 }
