@@ -19,7 +19,7 @@ import { CoreAttachmentsComponent } from './attachments';
       <core-attachments
         acceptedTypes=".txt .pdf"
         maxSize="20"
-        [files]="files"
+        [files]="list()"
         [maxSubmissions]="2"
         [allowOffline]="allowOffline()"
         [draftExtraParams]="{ id: 5 }"
@@ -30,7 +30,7 @@ import { CoreAttachmentsComponent } from './attachments';
 class Form {
   readonly subject = signal('');
   readonly allowOffline = signal(true);
-  readonly files: CoreFileUploaderFile[] = [{ filename: 'Notes.txt' }];
+  readonly list = signal<CoreFileUploaderFile[]>([{ filename: 'Notes.txt' }]);
   readonly form = viewChild.required<ElementRef<HTMLElement>>('form');
 }
 
@@ -44,7 +44,7 @@ describe('The attachments of a form', () => {
     await signIn(demoSite());
     screen = TestBed.createComponent(Form);
     document.body.append(screen.nativeElement);
-    ({ files } = screen.componentInstance);
+    files = screen.componentInstance.list();
     await screen.whenStable();
   });
 
@@ -106,6 +106,18 @@ describe('The attachments of a form', () => {
     await eventually(() => expect(names()).toEqual(['Other.txt', 'More.txt']));
   });
 
+  it('come into the list that the screen has by then', async () => {
+    const move = CoreFile.instance.moveFile.bind(CoreFile.instance);
+    vi.spyOn(CoreFile.instance, 'moveFile').mockImplementation(async (...paths) => {
+      // The site has told what else is attached.
+      screen.componentInstance.list.set([{ filename: 'Other.txt' }]);
+      await screen.whenStable();
+      return move(...paths);
+    });
+    add('mine.txt');
+    await eventually(() => expect(names()).toEqual(['Other.txt', 'mine.txt']));
+  });
+
   it('keep the screen’s list true when one gets a new name', async () => {
     add('a.txt');
     await eventually(() => expect(names()).toContain('a.txt'));
@@ -135,7 +147,7 @@ describe('The attachments of a form', () => {
     await eventually(() => expect(names()).toContain('mine.txt'));
     await openAgain();
     await eventually(() => expect(names()).toEqual(['Notes.txt', 'mine.txt']));
-    const [, mine] = screen.componentInstance.files;
+    const [, mine] = screen.componentInstance.list();
     expect(await (await (mine as DeviceFileEntry).file()).text()).toBe('all of it');
 
     CoreDomUtils.instance.triggerFormSubmittedEvent(screen.componentInstance.form(), true);

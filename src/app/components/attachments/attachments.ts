@@ -136,8 +136,7 @@ export class CoreAttachmentsComponent implements DoCheck {
         this.fileTypes().mimetypes,
       );
       const named = await CoreFileUploader.instance.giveFreeName(file, this.files());
-      this.files().push((await this.picked()?.keep(named)) ?? named);
-      this.changed();
+      this.insert([(await this.picked()?.keep(named)) ?? named]);
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.fileuploader.errorwhileadding', true);
     }
@@ -175,8 +174,17 @@ export class CoreAttachmentsComponent implements DoCheck {
 
   private async restore(picked: CorePickedFiles | undefined, files: CoreFileUploaderFile[]): Promise<void> {
     const left = (await picked?.find()) ?? [];
-    const missing = left.filter((file) => !files.some((other) => isFileEntry(other) && other.toURL() === file.toURL()));
-    if (missing.length && files === this.files()) {
+    if (files === this.files()) {
+      this.insert(left);
+    }
+  }
+
+  /** What was just picked may have been found on the device already. */
+  private insert(picked: readonly DeviceFileEntry[]): void {
+    // The screen may have another list by now.
+    const files = this.files();
+    const missing = picked.filter((one) => !files.some((file) => isFileEntry(file) && file.toURL() === one.toURL()));
+    if (missing.length) {
       // Where there is room for one file only, it had taken the place of the one before.
       files.splice(this.maxFiles() === 1 ? 0 : files.length, this.maxFiles() === 1 ? 1 : 0, ...missing);
       this.changed();
