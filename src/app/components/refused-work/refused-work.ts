@@ -110,7 +110,10 @@ export class CoreRefusedWorkComponent {
 
   private async load(): Promise<void> {
     const work = (await ignoreErrors(getRefusedWork())) ?? [];
-    const placed = work.map(async (one) => ({ ...one, place: await this.placeOf()?.(one.entry.about) }));
+    const placed = work.map(async (one) => {
+      const { about } = one.entry;
+      return { ...one, place: about.place ?? (await this.placeOf()?.(about)) };
+    });
     this.work.set(await Promise.all(placed));
   }
 }

@@ -15,6 +15,8 @@ export const refusals = signal(0);
 export interface CoreOutboxAbout {
   courseId?: number;
   cmId?: number;
+  /** What people call it, where it belongs to no course: with whom somebody talks. HTML. */
+  place?: string;
   /** HTML. Escape what was typed as plain text. */
   written: readonly string[];
   /** It says something by itself, also without words: a rating, a tick. */

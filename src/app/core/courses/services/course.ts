@@ -143,6 +143,9 @@ export class CoreCourseProvider {
 
   /** The names of an activity and its course, as far as the device knows them. HTML. */
   async getPlaceName({ cmId, courseId }: { cmId?: number; courseId?: number }): Promise<string> {
+    if (!cmId && !courseId) {
+      return '';
+    }
     const courses =
       (await ignoreErrors(CoreCourses.instance.getUserCourses({ readingStrategy: ReadingStrategy.OnlyCache }))) ?? [];
     for (const course of courses.filter(({ id }) => courseId === undefined || id === courseId)) {

@@ -157,7 +157,7 @@ export function toChange(data: AddonCalendarChange): CoreOutboxChange<AddonCalen
   const { escapeHTML } = CoreTextUtils.instance;
   const written =
     data.kind === 'save' ? [escapeHTML(data.form.name), data.form.description, escapeHTML(data.form.location)] : [];
-  const courseId = data.kind === 'save' ? data.form.courseid : undefined;
+  const courseId = data.kind === 'save' ? (data.form.courseid ?? data.form.groupcourseid) : undefined;
   return { item: data.eventId, key: data.kind, data, about: { courseId, written: written.filter(Boolean) } };
 }
 

@@ -48,7 +48,10 @@ export class CoreCommentsOfflineProvider {
 export class CoreCommentsOffline extends makeSingleton(CoreCommentsOfflineProvider) {}
 
 export function additionTo(item: CoreCommentsItem, content: string) {
-  const about = { written: content ? [CoreTextUtils.instance.plainToHtml(content)] : [] };
+  const about = {
+    cmId: item.contextLevel === 'module' ? item.instanceId : undefined,
+    written: content ? [CoreTextUtils.instance.plainToHtml(content)] : [],
+  };
   return { item: commentsItemKey(item), key: NEW_COMMENT, data: { add: content }, about };
 }
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreCourse } from '@/core/courses/services/course';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { CoreOutbox, CoreOutboxEntry } from '@/services/sync/outbox';
+import { CoreOutbox, CoreOutboxAbout, CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreOutboxSync } from '@/services/sync/outbox-sync';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
@@ -33,11 +33,18 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
    * Keeps an attempt, and sends it when that is possible.
    *
    * @param reported What the package says. It is a program of a stranger, so fails when it can't be an attempt.
+   * @param place The activity: its name stands over an attempt that the site refuses.
    */
-  async report(contextId: number, component: string, reported: unknown, siteId: string): Promise<void> {
+  async report(
+    contextId: number,
+    component: string,
+    reported: unknown,
+    siteId: string,
+    place?: Pick<CoreOutboxAbout, 'cmId' | 'courseId'>,
+  ): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const statements = readStatements(reported, site.getURL(), site.getUserId(), contextId);
-    const change = { item: contextId, data: { component, statements }, about: { written: [], isWhole: true } };
+    const change = { item: contextId, data: { component, statements }, about: { ...place, written: [], isWhole: true } };
     await this.outbox.put(change, siteId);
     await this.sendNow(change, siteId);
   }

@@ -55,7 +55,8 @@ export function messageChange(
   message: AddonMessagesUnsentMessage,
   key = `${Date.now()}-${++written}`,
 ): CoreOutboxChange<AddonMessagesUnsentMessage> & { key: string } {
-  return { item: itemOf(message), key, data: message, about: { written: [message.text] } };
+  const about = { place: message.conversation.name, written: [message.text] };
+  return { item: itemOf(message), key, data: message, about };
 }
 
 /** What was written and the site lacks. Sites are the current one by default. */

@@ -20,16 +20,22 @@ describe('The settings of synchronisation', () => {
     const outbox = new CoreOutbox<{ text: string }>('Notes');
     const about = { courseId: course.id, cmId: module.id, written: ['<p>Mine</p>'] };
     await outbox.put({ item: 1, key: 1, data: { text: 'Mine' }, about });
-    await outbox.markRefused((await outbox.list())[0], 'Closed');
+    // What belongs to no course must not seem to.
+    await outbox.put({ item: 2, data: { text: '' }, about: { place: 'Ada', written: ['<p>A message</p>'] } });
+    await outbox.put({ item: 3, data: { text: '' }, about: { written: ['<p>A comment</p>'] } });
+    for (const entry of await outbox.list()) {
+      await outbox.markRefused(entry, 'Closed');
+    }
 
     CoreInit.instance.executeInitProcesses();
     const page = TestBed.createComponent(CoreSettingsSynchronizationPage);
     document.body.append(page.nativeElement);
     await eventually(() => {
-      const card: HTMLElement = page.nativeElement.querySelector('core-refused-work ion-card');
+      const cards: HTMLElement[] = [...page.nativeElement.querySelectorAll('core-refused-work ion-card')];
       for (const words of [module.name, course.fullname, 'Mine', 'Closed']) {
-        expect(card?.textContent).toContain(words);
+        expect(cards[0]?.textContent).toContain(words);
       }
+      expect(cards.slice(1).map((card) => card.querySelector('h2')?.textContent.trim())).toEqual(['Ada', undefined]);
     });
     page.nativeElement.remove();
   });

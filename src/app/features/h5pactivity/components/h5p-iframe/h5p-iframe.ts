@@ -36,6 +36,8 @@ export class CoreH5PIframeComponent implements OnInit {
   readonly trackComponent = input<string>();
   /** Of the activity that owns the content. */
   readonly contextId = input<number>();
+  readonly courseId = input<number>();
+  readonly cmId = input<number>();
 
   /** An attempt was made: the site knows it, or will hear of it later. */
   readonly tracked = output();
@@ -108,7 +110,8 @@ export class CoreH5PIframeComponent implements OnInit {
     const [component, contextId] = [this.trackComponent(), this.contextId()];
     if (statements !== undefined && component && contextId) {
       try {
-        await AddonModH5PActivityReports.instance.report(contextId, component, statements, this.siteId);
+        const place = { courseId: this.courseId(), cmId: this.cmId() };
+        await AddonModH5PActivityReports.instance.report(contextId, component, statements, this.siteId, place);
         this.tracked.emit();
       } catch (error) {
         void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_h5pactivity.errorsaveattempt', true);
