@@ -101,7 +101,7 @@ export abstract class CoreOutboxSync<
     key: string | number,
     siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<boolean> {
-    await ignoreErrors(this.waitForSync(item, siteId));
+    await this.waitForSync(item, siteId);
     return this.outbox.takeBack(item, key, siteId);
   }
 

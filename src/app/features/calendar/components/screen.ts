@@ -3,6 +3,7 @@ import { CoreCourses } from '@/core/courses/services/courses';
 import type { CoreCourseRecord } from '@/core/courses/services/records';
 import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
@@ -85,7 +86,7 @@ export class AddonCalendarScreen {
   async refresh(done?: () => void): Promise<void> {
     this.syncIcon.set('spinner');
     await this.send();
-    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    await expireAnswers();
     await Promise.allSettled([this.reload(), this.load()]);
     this.syncIcon.set('sync');
     done?.();

@@ -69,7 +69,7 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
    */
   async discard(item: string, key: number | string, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
     // One that is being sent can't be held back.
-    await ignoreErrors(this.waitForSync(item, siteId));
+    await this.waitForSync(item, siteId);
     const entry = await this.outbox.get(item, key, siteId);
     if (!entry) {
       return;

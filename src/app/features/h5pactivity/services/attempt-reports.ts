@@ -44,7 +44,11 @@ export class AddonModH5PActivityReportsProvider extends CoreOutboxSync<AttemptRe
   ): Promise<void> {
     const site = await CoreSites.instance.getSite(siteId);
     const statements = readStatements(reported, site.getURL(), site.getUserId(), contextId);
-    const change = { item: contextId, data: { component, statements }, about: { ...place, written: [], isWhole: true } };
+    const change = {
+      item: contextId,
+      data: { component, statements },
+      about: { ...place, written: [], isWhole: true },
+    };
     await this.outbox.put(change, siteId);
     await this.sendNow(change, siteId);
   }

@@ -28,7 +28,7 @@ export class AddonNotesSyncProvider extends CoreOutboxSync<AddonNotesChange> {
 
   /** Takes back a new note. Where only the answer was lost the site may have it: then it goes there too. */
   async discardNote(unsentId: number, courseId: number, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
-    await ignoreErrors(this.waitForSync(courseId, siteId));
+    await this.waitForSync(courseId, siteId);
     const entry = (await this.outbox.list(courseId, siteId)).find(({ id }) => id === unsentId);
     if (!entry || !('add' in entry.data)) {
       return;

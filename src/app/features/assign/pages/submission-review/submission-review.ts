@@ -7,8 +7,8 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
-import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { expireAnswers } from '@/services/sites/screen-data';
+import { CoreDomUtils, CoreNavigator } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { idParam, numberParam, switchParam } from '@/singletons/params';
 import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
@@ -91,7 +91,7 @@ export class AddonModAssignSubmissionReviewPage {
   }
 
   protected async refreshSubmission({ target }: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(CoreSites.instance.getCurrentSite()!.invalidateWsCache());
+    await expireAnswers();
     await this.submissionComponent()?.load();
     void target.complete();
   }

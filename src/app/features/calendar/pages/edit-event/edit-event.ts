@@ -34,6 +34,7 @@ import { CorePlainNamePipe } from '@/pipes/plain-name';
 import type { CoreGroupRecord } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
@@ -247,7 +248,7 @@ export class AddonCalendarEditEventPage implements OnInit {
 
   /** Only what the site says about the form: what is in it is the user's. */
   protected async refreshData({ target }: RefresherCustomEvent): Promise<void> {
-    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    await expireAnswers();
     if (this.eventForm()) {
       await this.readTypes(this.event());
       await this.readPlaces();

@@ -168,7 +168,7 @@ export class CoreCommentsViewerPage implements OnInit {
 
   protected async deleteComment(comment: CommentRow): Promise<void> {
     const time = CoreTimeUtils.instance.userDate(comment.timecreated * 1000, 'core.strftimerecentfull');
-    const $a = { user: comment.fullname, time };
+    const $a = { user: CoreTextUtils.instance.escapeHTML(comment.fullname), time };
     await this.change('core.comments.deletecommentbyon', { $a }, async () => {
       await CoreCommentsSync.instance.save(deletionFrom(this.item(), comment.id), this.siteId);
     });

@@ -34,6 +34,7 @@ import {
 import { CoreUser } from '@/features/user';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
@@ -448,7 +449,7 @@ export class AddonModForumDiscussionPage implements OnInit {
   private async refreshPosts(sync = false, showErrors = false): Promise<void> {
     this.isBusy.set(true);
     if (sync) {
-      await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+      await expireAnswers();
     }
     await this.fetchPosts(sync, showErrors);
   }

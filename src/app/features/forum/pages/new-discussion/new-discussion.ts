@@ -20,6 +20,7 @@ import { CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { readKnownFirst } from '@/services/sites/known-first';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { expireAnswers } from '@/services/sites/screen-data';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isWebServiceError } from '@/services/utils/utils/ws-errors';
@@ -158,7 +159,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
   /** Only what the site says about the form: the text is the user's. */
   protected async refreshGroups(refresher: Event): Promise<void> {
-    await ignoreErrors(Promise.resolve(CoreSites.instance.getCurrentSite()?.invalidateWsCache()));
+    await expireAnswers();
     try {
       await this.fetchDiscussionData();
     } catch (error) {

@@ -211,7 +211,8 @@ export class AddonModGlossaryEditPage implements OnInit {
     const isTaken =
       !CoreApp.instance.isOnline() &&
       (await AddonModGlossaryHelper.instance.isConceptKnown(glossary, concept, this.storedTime()));
-    const question: string = Translate.instance.instant('addon.mod_glossary.conceptknown', { $a: concept });
+    const $a = CoreTextUtils.instance.escapeHTML(concept);
+    const question: string = Translate.instance.instant('addon.mod_glossary.conceptknown', { $a });
     return !isTaken || promiseWorks(CoreDomUtils.instance.showConfirm(question));
   }
 

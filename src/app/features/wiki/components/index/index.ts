@@ -20,7 +20,7 @@ import { CoreTag, CoreTagListComponent } from '@/features/tag';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { nounInSentence } from '@/services/lang/nouns';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
-import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
+import { promiseWorks } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { listenToSite } from '@/singletons/events';
 import { openModal } from '@/singletons/modal';
@@ -247,7 +247,7 @@ export class AddonModWikiIndexComponent extends CoreCourseActivityFrameComponent
   protected async discard(stored: AddonModWikiStoredPage): Promise<void> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm())) {
-      await ignoreErrors(AddonModWikiSync.instance.waitForSync(stored.item, siteId));
+      await AddonModWikiSync.instance.waitForSync(stored.item, siteId);
       const isHere = await WIKI_OUTBOX.get(stored.item, stored.key!, siteId);
       if (isHere) {
         await WIKI_OUTBOX.remove(isHere, siteId);
