@@ -1,6 +1,7 @@
 import { DestroyRef, ElementRef, afterNextRender, inject } from '@angular/core';
 import { Observable, Subscription, filter, fromEvent, merge } from 'rxjs';
 import { CoreEvents } from '@/singletons/events';
+import { Network } from '@/singletons/platform';
 
 /** Raised on the page of a list when the page that was opened over it has closed. */
 export const LIST_UNCOVERED = 'coreListUncovered';
@@ -13,7 +14,8 @@ const browserClosed = new Observable<void>((subscriber) => {
 
 /**
  * Calls back each time the user looks at a page again: what covered it has closed, its tab is chosen, or the app comes
- * back to the screen with it. Call it where the page, or something in it, is made.
+ * back to the screen with it. Also when the network is back while the page is open: what it says about the site may be
+ * old, or that there is none. Call it where the page, or something in it, is made.
  */
 export function onReturnToPage(callback: () => void): void {
   let isCovered = false;
@@ -22,7 +24,7 @@ export function onReturnToPage(callback: () => void): void {
       fromEvent(page, 'ionViewWillLeave').pipe(filter(() => !(isCovered = true))),
       fromEvent(page, 'ionViewWillEnter').pipe(filter(() => isCovered && !(isCovered = false))),
       fromEvent(page, LIST_UNCOVERED),
-      merge(fromEvent(document, 'visibilitychange'), browserClosed).pipe(
+      merge(fromEvent(document, 'visibilitychange'), browserClosed, Network.instance.onConnect()).pipe(
         filter(() => !isCovered && document.visibilityState === 'visible'),
       ),
     ).subscribe(callback),

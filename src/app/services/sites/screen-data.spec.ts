@@ -70,6 +70,18 @@ describe('a screen that is looked at again', () => {
     expect(document.querySelector('ion-alert')).toBe(null);
   });
 
+  it('says no longer that it could not be loaded when the network is back', async () => {
+    weather = () => {
+      throw new CoreError('No network');
+    };
+    [pinned, asked] = [['rope'], []];
+    await openPages('/harbour');
+    await expect.element(page.getByText('; rope')).toBeVisible();
+    weather = () => 'Calm';
+    window.dispatchEvent(new Event('online'));
+    await expect.element(page.getByText('Calm; rope')).toBeVisible();
+  });
+
   it('shows nothing under the name of something else, and returns to what is there when the rest fails', async () => {
     const answers: PromiseWithResolvers<string>[] = [];
     const known: string[] = [];

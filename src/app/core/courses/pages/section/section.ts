@@ -91,7 +91,10 @@ export class CoreCourseSectionPage implements OnInit {
       ({ courseId }) => courseId === this.courseId() && void ignoreErrors(this.update()),
     );
     onReturnToPage(() => {
-      if (this.sections() && Date.now() - this.shownAt > SOON) {
+      if (this.failure()) {
+        // What was in the way may be gone: the user has joined the course meanwhile, or the network is back.
+        this.open();
+      } else if (this.sections() && Date.now() - this.shownAt > SOON) {
         void ignoreErrors(this.update());
       }
     });
@@ -101,13 +104,6 @@ export class CoreCourseSectionPage implements OnInit {
 
   ngOnInit(): void {
     this.open();
-  }
-
-  /** What was in the way may be gone: the user has joined the course meanwhile, or the network is back. */
-  ionViewWillEnter(): void {
-    if (this.failure()) {
-      this.open();
-    }
   }
 
   protected async load(): Promise<void> {
