@@ -108,7 +108,6 @@ export async function saveEntry(
       contents: entry.id > 0 ? stored.map((content) => withBasis(content, entry, basis, outdated)) : stored,
       basedOn: entry.id > 0 && !outdated.size ? (basis?.basedOn ?? entry.timemodified) : undefined,
       deleted: undefined,
-      sentBefore: whatWasSent(former),
     },
     files,
   );
@@ -165,11 +164,6 @@ function returnFiles(
 
 function placeOf({ course: courseId, coursemodule: cmId }: AddonModDataRecord, entryId: number): AddonModDataChange {
   return { courseId, cmId, entryId, groupId: 0 };
-}
-
-function whatWasSent(former: AddonModDataPending | undefined): AddonModDataChange['sentBefore'] {
-  const { contents, entryId, sentBefore } = former?.data ?? {};
-  return former?.maybeSent && contents && entryId! < 0 ? { contents, known: former.known } : sentBefore;
 }
 
 /** Adds something to what waits for an entry already. */

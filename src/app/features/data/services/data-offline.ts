@@ -32,8 +32,6 @@ export interface AddonModDataChange {
   basedOn?: number;
   approve?: boolean;
   deleted?: boolean;
-  /** A new entry that was sent without an answer before it was changed again: the site may have it like this. */
-  sentBefore?: { contents: AddonModDataStoredContent[]; known: readonly number[] };
 }
 
 export type AddonModDataPending = CoreOutboxEntry<AddonModDataChange>;

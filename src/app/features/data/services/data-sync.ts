@@ -117,11 +117,9 @@ export class AddonModDataSyncProvider extends CoreActivityOutboxSync<AddonModDat
   }
 
   private async add(entry: AddonModDataPending, siteId: string): Promise<void> {
-    const { entryId, groupId, sentBefore } = entry.data;
+    const { entryId, groupId } = entry.data;
     const values = await this.getValues(entry, siteId);
-    const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
-    const former = sentBefore ? await findOwn(entry, sentBefore.contents, options) : [];
-    const arrived = former.find((id) => !sentBefore?.known.includes(id));
+    const arrived = await this.findEarlier(entry, siteId);
     if (arrived) {
       const answer = await AddonModData.instance.updateEntry(arrived, values, siteId);
       this.check(entryId, answer.updated, answer);
