@@ -113,18 +113,35 @@ describe('the rating of a post', () => {
     expect([chosen(page), await CoreRatingOffline.instance.hasRatings(POSTS)]).toEqual([7, false]);
   });
 
-  it('doesn’t replace a later one from another device', async () => {
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
-    await signIn(demo, 'teacher');
+  const rate = (rating: number, former: string) => {
     const change = { itemId: POST, ratedUserId: 1, scaleId: SCALE, aggregateMethod: 1 };
-    const rate = (rating: number, former: string) =>
-      CoreRating.instance.addRating(POSTS, { ...change, rating, former, name: String(rating) });
+    return CoreRating.instance.addRating(POSTS, { ...change, rating, former, name: String(rating) });
+  };
+  const readRating = async () =>
+    (await CoreRating.instance.getItemRatings({ ...POSTS, itemId: POST, scaleId: SCALE }))[0].rating;
+  function anHourLater(): void {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+    onTestFinished(() => void vi.useRealTimers());
+    CoreApp.instance.setForceOffline(false);
+  }
+
+  it('takes the place of one by the same person that arrived without an answer', async () => {
+    await signIn(demo, 'teacher');
+    await demo.control({ faults: [{ kind: 'lost', function: 'core_rating_add_rating', times: 2 }] });
+    expect(await rate(5, '')).toBe(false);
+    CoreApp.instance.setForceOffline(true);
+    await rate(9, '');
+    anHourLater();
+    expect(await CoreRatingSync.instance.syncRatings(POSTS)).toEqual([]);
+    expect(await readRating()).toBe('9');
+  });
+
+  it('doesn’t replace a later one from another device', async () => {
+    await signIn(demo, 'teacher');
     await rate(5, '');
     CoreApp.instance.setForceOffline(true);
     await rate(9, '5');
-    vi.setSystemTime(Date.now() + 3_600_000);
-    CoreApp.instance.setForceOffline(false);
+    anHourLater();
     await CoreSites.instance.getCurrentSite()!.write('core_rating_add_rating', {
       contextlevel: 'module',
       instanceid: FORUM,
@@ -137,8 +154,7 @@ describe('the rating of a post', () => {
       aggregation: 1,
     });
     expect(await CoreRatingSync.instance.syncRatings(POSTS)).toEqual([expect.stringContaining('was changed')]);
-    const [{ rating }] = await CoreRating.instance.getItemRatings({ ...POSTS, itemId: POST, scaleId: SCALE });
-    expect(rating).toBe('7');
+    expect(await readRating()).toBe('7');
   });
 
   it('can be given up when the site doesn’t take it any more', async () => {

@@ -88,7 +88,9 @@ export class CoreRatingSyncProvider extends CoreOutboxSync<CoreRatingChange> {
       CoreSites.instance.getSite(siteId).then((site) => site.getUserId()),
     ]);
     const mark = markOf(scaleId, ratings?.find(({ userid }) => userid === me)?.rating);
-    return ratings && { mark, isUntouched: mark === markOf(scaleId, former) };
+    // One that was sent without an answer is the user's own.
+    const known = [former, ...entry.earlier.map(({ data }) => data.name)];
+    return ratings && { mark, isUntouched: known.some((rating) => mark === markOf(scaleId, rating)) };
   }
 
   protected override async markOf({ data }: CoreOutboxEntry<CoreRatingChange>): Promise<string> {
