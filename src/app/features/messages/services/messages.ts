@@ -26,7 +26,6 @@ import type {
 import {
   GROUP,
   INDIVIDUAL,
-  SELF,
   WSConversation,
   WSCounts,
   WSFoundMessage,
@@ -80,7 +79,6 @@ export class AddonMessagesProvider {
 
   static readonly MESSAGE_CONVERSATION_TYPE_INDIVIDUAL = INDIVIDUAL;
   static readonly MESSAGE_CONVERSATION_TYPE_GROUP = GROUP;
-  static readonly MESSAGE_CONVERSATION_TYPE_SELF = SELF;
 
   static readonly NOTIFICATION_PREFERENCES_KEY = 'message_provider_tavlin_instantmessage';
 
@@ -98,15 +96,6 @@ export class AddonMessagesProvider {
   static readonly UPDATE_CONVERSATION_LIST_EVENT = 'addon_messages_update_conversation_list';
   /** The numbers of unread conversations are others than before: `AddonMessagesCounts`. */
   static readonly UNREAD_COUNTS_EVENT = 'addon_messages_unread_counts';
-
-  /** Whether the current site has messages at all. */
-  isMessagingEnabled(): boolean {
-    const site = CoreSites.instance.getCurrentSite();
-    return (
-      !!site?.canUseAdvancedFeature('messaging') &&
-      (this.isGroupMessagingEnabled() || site.wsAvailable('core_message_get_messages'))
-    );
-  }
 
   /** Whether the current site has conversations, also of several people. */
   isGroupMessagingEnabled(): boolean {

@@ -144,10 +144,12 @@ export class CoreUserProfilePage implements OnInit {
   }
 
   protected async changeProfilePicture(): Promise<void> {
+    // An upload can take long enough for another account to be open by then.
+    const siteId = CoreSites.instance.getCurrentSiteId();
     const images = CoreMimetypeUtils.instance.getGroupMimeInfo('image', 'mimetypes');
     try {
       const profileimageurl = await CoreFileUploaderHelper.instance.selectAndUploadFile(
-        ({ itemid }) => CoreUser.instance.setProfilePicture(itemid, this.userId()),
+        ({ itemid }) => CoreUser.instance.setProfilePicture(itemid, this.userId(), siteId),
         undefined,
         images,
       );
