@@ -8,7 +8,7 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { siteNow } from '@/services/site-clock';
 import { getRefusedWork } from '@/services/sync/refused-work';
-import { CoreApp } from '@/singletons/companions';
+import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -360,6 +360,18 @@ describe('a retake of a lesson', () => {
       timer.finished.emit();
       await shows(/Time is up!.*Right answers: 1/);
       expect([await countOnSite(), await finishedOnSite()]).toEqual([1, 1]);
+    });
+
+    it('keeps the answer that was left in it while it can’t go on', async () => {
+      await open(FOG);
+      const site = await CoreSites.instance.getSite();
+      const [name, left] = [`AddonModLessonAnswer#${lesson.id}`, '{"retake":0,"pageId":1,"values":{}}'];
+      await site.setLocalSiteConfig(name, left);
+      await demo.control({ faults: [{ kind: 'refuse', times: 99 }] });
+      const fixture = await play();
+      await shows('Try again');
+      fixture.destroy();
+      expect(await site.getLocalSiteConfig(name, '')).toBe(left);
     });
 
     it('reaches the site as soon as that is there again, and ends with its words', async () => {

@@ -216,6 +216,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
         return;
       } else {
         this.leftAnswer = await this.unsent.restore();
+        // The device keeps it until its page is there: that may take long, or fail.
+        this.unsentAnswer.set(this.leftAnswer);
         const { pageId, messages } = await this.session.begin(this.hasBegun || this.continueLast());
         this.hasBegun = true;
         CoreNavigator.instance.addRecords({ hasBegun: true });
