@@ -178,12 +178,10 @@ export class CoreCourseSectionPage implements OnInit {
 
   /** Sends what was marked as done without a network. */
   private async synchronize(): Promise<void> {
+    // What was sent shows by the event that follows.
     const result = await CoreCourseCompletionSync.instance.syncIfNeeded(this.courseId());
     if (result?.warnings.length) {
       void CoreDomUtils.instance.showErrorModal(result.warnings[0]);
-    }
-    if (result?.updated) {
-      await this.update();
     }
   }
 
