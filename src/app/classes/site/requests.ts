@@ -228,6 +228,10 @@ export class CoreSiteRequests {
     const siteId = this.site.id;
 
     if (isExpiredTokenError(error)) {
+      if (!siteId && !this.site.getInfo()) {
+        // Somebody is just signing in. No session has ended, so nobody else says why it fails.
+        throw translatedError('core.login.invalidaccount');
+      }
       if ((this.site.token ?? '') !== run.initialToken && !run.retrying) {
         // The user signed in again while the call was on its way.
         return this.retry(run);
