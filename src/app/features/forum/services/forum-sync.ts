@@ -65,7 +65,8 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
 
   /**
    * The user doesn't want a text any more: a discussion by its time, a reply by the post that it answers. Where only the
-   * answer was lost it may stand in the forum, and goes there too. Fails while nobody can tell.
+   * answer was lost it may stand in the forum, and goes there too. Fails while nobody can tell. Groups that have had a
+   * discussion before keep it: others may have answered.
    */
   async discard(item: string, key: number | string, siteId = CoreSites.instance.getCurrentSiteId()): Promise<void> {
     // One that is being sent can't be held back.
@@ -168,13 +169,10 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
     if ('reply' in entry.data) {
       return this.findEarlier({ ...entry, earlier: versions }, siteId);
     }
-    for (const { data } of versions) {
-      const found =
-        'discussion' in data &&
-        (await findDiscussion({ ...data.discussion, groupId: firstGroupOf(data.discussion) }, siteId));
-      if (found) {
-        return found.postId;
-      }
+    if ('discussion' in entry.data) {
+      const { discussion } = entry.data;
+      const own = { ...discussion, groupId: firstGroupOf(discussion) };
+      return (await findDiscussionAmong(versions, own, siteId))?.postId;
     }
     return undefined;
   }
@@ -185,19 +183,18 @@ export class AddonModForumSyncProvider extends CoreActivityOutboxSync<AddonModFo
     discussion: AddonModForumOfflineDiscussion,
     siteId: string,
   ): Promise<number | undefined> {
-    for (const { data } of entry.earlier) {
-      // What went to another group stays there.
-      const isHere = 'discussion' in data && firstGroupOf(data.discussion) === discussion.groupId;
-      const { subject, message } = writtenIn(data);
-      const found = isHere && (await findDiscussion({ ...discussion, subject, message }, siteId));
-      if (found) {
-        const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
-        const { postId, discussionId } = found;
-        await AddonModForum.instance.updatePost(postId, discussion.subject, discussion.message, attachmentsId, siteId);
-        return discussionId;
-      }
+    const found = await findDiscussionAmong(entry.earlier, discussion, siteId);
+    if (found) {
+      const attachmentsId = await this.outbox.uploadFiles(entry, siteId);
+      await AddonModForum.instance.updatePost(
+        found.postId,
+        discussion.subject,
+        discussion.message,
+        attachmentsId,
+        siteId,
+      );
     }
-    return undefined;
+    return found?.discussionId;
   }
 
   protected override async hasArrived(entry: CoreOutboxEntry<AddonModForumChange>, siteId: string): Promise<boolean> {
@@ -282,6 +279,23 @@ async function findReplies(reply: AddonModForumOfflineReply, options: CoreReadOp
 /** It goes to one group after the other. */
 function firstGroupOf({ groupIds, groupId }: AddonModForumOfflineDiscussion): number {
   return groupIds?.[0] ?? groupId;
+}
+
+/** What one of these versions has become in the group of a discussion. What went to another group stays there. */
+async function findDiscussionAmong(
+  versions: readonly { data: AddonModForumChange }[],
+  discussion: AddonModForumOfflineDiscussion,
+  siteId: string,
+): Promise<{ discussionId: number; postId: number } | undefined> {
+  for (const { data } of versions) {
+    const isHere = 'discussion' in data && firstGroupOf(data.discussion) === discussion.groupId;
+    const { subject, message } = writtenIn(data);
+    const found = isHere && (await findDiscussion({ ...discussion, subject, message }, siteId));
+    if (found) {
+      return found;
+    }
+  }
+  return undefined;
 }
 
 async function findDiscussion(

@@ -259,6 +259,18 @@ describe('a forum', () => {
     expect(groups.map(({ groupid, pinned }) => [groupid, pinned]).sort()).toEqual(groupIds.map((id) => [id, true]));
   });
 
+  it('leaves a discussion to the groups that have it when the user gives up the rest', async () => {
+    await open('teacher');
+    const text = { subject: 'Life jackets', message: '<p>Wear them.</p>' };
+    const own = { timecreated: 5, groupId: -1, groupIds: [BLUE_BOAT, 98765], subscribe: true, pin: false };
+    const change = discussionChange({ ...place(), ...text, ...own });
+    expect(await post(change)).toMatchObject({ refusal: expect.any(String) });
+    await AddonModForumSync.instance.discard(String(change.item), change.key!);
+    const left = (await readList()).filter(({ subject }) => subject === 'Life jackets');
+    expect(left.map(({ groupid }) => groupid)).toEqual([BLUE_BOAT]);
+    expect(await AddonModForumOffline.instance.getAll(forum.id)).toEqual([]);
+  });
+
   it('goes on with the groups that still lack a discussion, also after a change to it', async () => {
     await open('teacher');
     const text = { timecreated: 9, subject: 'Life jackets', message: '<p>Wear them.</p>' };
