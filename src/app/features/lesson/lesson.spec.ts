@@ -8,6 +8,7 @@ import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetc
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { siteNow } from '@/services/site-clock';
 import { getRefusedWork } from '@/services/sync/refused-work';
+import { describeUnsentWork } from '@/services/sync/unsent-work';
 import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
@@ -217,6 +218,27 @@ describe('a retake of a lesson', () => {
     expect((await session.readPage(places.get('Red and green')!)).newpageid).toBe(newpageid);
   });
 
+  it('leaves nothing behind of a page that only led on and was deleted', async () => {
+    await open(FOG);
+    await download();
+    await session.begin(false);
+    await session.readPage(places.get('Back to the oars')!);
+    await demo.control({ lessonPage: { activity: FOG, deleted: 'Back to the oars' } });
+    await send('Back to the oars', { jumpto: '0' });
+
+    CoreApp.instance.setForceOffline(true);
+    await session.open(COURSE, lesson.id);
+    await session.begin(true);
+    await send('Land', { jumpto: '0' });
+    await send('Which way is north?', choice('Which way is north?', 0));
+    await session.finish(false);
+    CoreApp.instance.setForceOffline(false);
+    await demo.control({ lessonPage: { activity: FOG, deleted: 'Land' } });
+    expect(await AddonModLessonSync.instance.sync(lesson.id)).toEqual({ updated: true, warnings: [] });
+    expect([await countOnSite(), await finishedOnSite()]).toEqual([1, 1]);
+    expect(await describeUnsentWork(CoreSites.instance.getCurrentSiteId())).toBe('');
+  });
+
   it.each([
     { what: 'and the device has heard of it', isKnown: true },
     { what: 'while the learner was on a train', isKnown: false },
@@ -372,6 +394,21 @@ describe('a retake of a lesson', () => {
       await shows('Try again');
       fixture.destroy();
       expect(await site.getLocalSiteConfig(name, '')).toBe(left);
+    });
+
+    it('doesn’t call an answer late when only the next page was', async () => {
+      const answers = ['Port', 'Starboard'].map((answer) => ({ answer, jump: 'next' }));
+      const added = { kind: 'truefalse', title: 'Sides', contents: '<p>Which is red?</p>', answers };
+      await demo.control({ activity: { id: KNOTS, settings: { defaultFeedback: null } } });
+      await demo.control({ lessonPage: { activity: KNOTS, added, before: 'Red and green' } });
+      await open(KNOTS);
+      const fixture = await play();
+      await page.getByRole('radio', { name: 'Port' }).click();
+      const timer: CoreTimerComponent = fixture.debugElement.query(By.directive(CoreTimerComponent)).componentInstance;
+      await demo.control({ faults: [{ kind: 'refuse', function: 'mod_lesson_get_page_data', times: 0 }] });
+      timer.finished.emit();
+      await shows(/Time is up!.*Right answers: 1/);
+      expect(await getRefusedWork()).toEqual([]);
     });
 
     it('reaches the site as soon as that is there again, and ends with its words', async () => {

@@ -133,7 +133,10 @@ export class AddonModLessonSyncProvider extends CoreActivityOutboxSync<AddonModL
     try {
       await this.sendStep(entry, situation, siteId);
     } catch (error) {
-      // What was deleted can't be answered any more: all else counts.
+      // What was deleted can't be answered any more: all else counts. A page that only led on is no loss.
+      if (isGone(error) && entry.data.pageId && !entry.about.written.length) {
+        return undefined;
+      }
       if (isWebServiceError(error) && !isGone(error)) {
         situation.refusal = getReasonOfRefusal(error);
       }

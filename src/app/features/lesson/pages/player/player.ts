@@ -275,13 +275,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
   }
 
   private async processPage(data: AddonModLessonFormData, fromForm = false): Promise<void> {
-    const processed = await this.syncBlock.hold(this.session.process(this.currentPage(), data));
+    const processed = await this.send(data, fromForm);
     this.unfinished = processed.noanswer ? this.questions()[0]?.form.getRawValue() : undefined;
-    if (fromForm && !processed.noanswer) {
-      // The draft of an essay ends with it, as long as the form is there.
-      const isOnline = !this.session.offline();
-      CoreDomUtils.instance.triggerFormSubmittedEvent(this.questionForm()?.form(), isOnline, this.siteId);
-    }
     this.messages.set(processed.messages);
     if (processed.nodefaultresponse || processed.inmediatejump) {
       await this.showPage(processed.newpageid, processed.messages);
@@ -291,6 +286,16 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       this.processData.set({ ...processed, buttons: this.getWaysOn(processed) });
       void this.content().scrollToTop(0);
     }
+  }
+
+  private async send(data: AddonModLessonFormData, fromForm: boolean): Promise<AddonModLessonProcessed> {
+    const processed = await this.syncBlock.hold(this.session.process(this.currentPage(), data));
+    if (fromForm && !processed.noanswer) {
+      // The draft of an essay ends with it, as long as the form is there.
+      const isOnline = !this.session.offline();
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.questionForm()?.form(), isOnline, this.siteId);
+    }
+    return processed;
   }
 
   /** After a wrong answer the question may be offered again. */
@@ -376,10 +381,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     if (!this.isOver()) {
       await this.whileLoading(async () => {
         const keepAnswer = await this.sendLastAnswer();
-        if (!this.isOver()) {
-          await this.finishRetake(true);
-          await keepAnswer?.();
-        }
+        await this.finishRetake(true);
+        await keepAnswer?.();
       }, 'addon.mod_lesson.errorfinishing');
     }
     if (this.isOver()) {
@@ -400,7 +403,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
     const pageId = this.currentPage();
     const data = AddonModLessonHelper.instance.prepareQuestionData(shown.question, shown.form.getRawValue());
     try {
-      await this.processPage(data, true);
+      await this.send(data, true);
       return undefined;
     } catch (error) {
       return () => ignoreErrors(this.session.keepNotTaken(pageId, data, error));

@@ -165,7 +165,9 @@ export class AddonModLessonSession {
   async keepNotTaken(pageId: number, data: AddonModLessonFormData, error: unknown): Promise<void> {
     const { page, answers } = await AddonModLesson.instance.getPageData(this.lesson, pageId, FROM_DEVICE);
     const written = describeAnswer(page!, answers, data);
-    await AddonModLessonOffline.instance.keepNotTaken(this.lesson, written, getReasonOfRefusal(error));
+    if (written.length) {
+      await AddonModLessonOffline.instance.keepNotTaken(this.lesson, written, getReasonOfRefusal(error));
+    }
   }
 
   async finish(outOfTime: boolean): Promise<AddonModLessonEolData> {
