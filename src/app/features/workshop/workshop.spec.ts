@@ -1,3 +1,4 @@
+import { inputBinding } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreContentLinks } from '@/core/content-links/services/delegate';
 import { CoreCourse } from '@/core/courses/services/course';
@@ -8,8 +9,10 @@ import { getRefusedWork } from '@/services/sync/refused-work';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { strategyHandlers } from './handlers/strategies';
+import { AddonModWorkshopSubmissionPage } from './pages/submission/submission';
 import { AddonModWorkshopAssessmentEditor } from './services/assessment-editor';
 import { AddonModWorkshopEvaluationForm } from './services/evaluation';
 import { readEditedSubmission } from './services/submission-editor';
@@ -310,6 +313,24 @@ describe('a workshop', () => {
       expect(await AddonModWorkshopSync.instance.sync(workshop.id)).toMatchObject({ updated: true, warnings: [] });
       expect(await save(62)).toBe(true);
       await expect(reopened.save(workshop, submission.id, undefined)).rejects.toThrow('changed on the site');
+    });
+
+    it('and keeps what stands in the form when the submission is deleted meanwhile', async () => {
+      const { submission } = await openWave();
+      const fixture = TestBed.createComponent(AddonModWorkshopSubmissionPage, {
+        bindings: Object.entries({ courseId: COURSE, cmId: WAVE, submissionId: submission.id }).map(([name, value]) =>
+          inputBinding(name, () => value),
+        ),
+      });
+      const { nativeElement, componentInstance } = fixture;
+      const isThere = () => !!nativeElement.querySelector('addon-mod-workshop-evaluation');
+      await eventually(() => expect(isThere()).toBe(true));
+      componentInstance['evaluation'].group.patchValue({ text: '<p>A fine wave.</p>' });
+      await demo.elsewhere('teacher', 'mod_workshop_delete_submission', { submissionid: String(submission.id) });
+      await componentInstance['screen'].refresh();
+      expect(componentInstance['screen'].failure()).toMatchObject({ errorcode: 'invalidrecord' });
+      await fixture.whenStable();
+      expect(isThere()).toBe(true);
     });
 
     it('but not over what another teacher has said meanwhile', async () => {

@@ -1,4 +1,4 @@
-import { Directive, OnInit, effect, input, signal, viewChild } from '@angular/core';
+import { Directive, OnInit, effect, input, signal, untracked, viewChild } from '@angular/core';
 import type { CoreUserProfile } from '@/features/user';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
@@ -44,8 +44,8 @@ export abstract class AddonModWorkshopFormPage<View extends { workshop: AddonMod
       ({ workshopId }) => this.isAffected(workshopId) && void this.screen.reloadQuietly(),
     );
     effect(() => {
-      if (isGone(this.screen.failure())) {
-        // What was deleted must not look as if it were still there.
+      if (isGone(this.screen.failure()) && !untracked(() => this.hasChanges())) {
+        // What was deleted must not look as if it were still there. Only who is writing about it keeps their words.
         this.view.set(undefined);
       }
     });
