@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { page } from 'vitest/browser';
 import type { DeviceFileEntry } from '@/device/file';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
+import { CoreOutbox } from '@/services/sync/outbox';
 import { CoreApp, CoreDomUtils, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
@@ -134,15 +135,29 @@ describe('The attachments of a form', () => {
     await eventually(() => expect((files[1] as DeviceFileEntry).name).toBe('b.txt'));
   });
 
+  async function openAgain(): Promise<void> {
+    screen.destroy();
+    // Each start of the app does so.
+    await CoreFile.instance.clearTmpFolder();
+    screen = TestBed.createComponent(Form);
+    document.body.append(screen.nativeElement);
+    await screen.whenStable();
+  }
+
+  it('are there again when the app was closed after the site had refused the form', async () => {
+    add('mine.txt');
+    await eventually(() => expect(names()).toContain('mine.txt'));
+    const outbox = new CoreOutbox<object>('Essays');
+    await outbox.put({ item: 1, key: 1, data: {}, about: { written: [] }, files });
+    await outbox.giveBack((await outbox.get(1, 1))!, files);
+    const [, inTmp] = files;
+    screen.componentInstance.subject.set('Too late');
+    await eventually(() => expect(files[1]).not.toBe(inTmp));
+    await openAgain();
+    await eventually(() => expect(names()).toEqual(['Notes.txt', 'mine.txt']));
+  });
+
   it('are there again when the app was closed before the form was saved, and only then', async () => {
-    const openAgain = async () => {
-      screen.destroy();
-      // Each start of the app does so.
-      await CoreFile.instance.clearTmpFolder();
-      screen = TestBed.createComponent(Form);
-      document.body.append(screen.nativeElement);
-      await screen.whenStable();
-    };
     add('mine.txt', 'all of it');
     await eventually(() => expect(names()).toContain('mine.txt'));
     await openAgain();

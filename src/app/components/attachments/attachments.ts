@@ -20,6 +20,7 @@ import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
+import { isTemporary } from '@/services/file-uploader/files';
 import { CorePickedFiles } from '@/services/file-uploader/picked-files';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { isFileEntry } from '@/services/utils/utils/files';
@@ -113,6 +114,10 @@ export class CoreAttachmentsComponent implements DoCheck {
       const [picked, files] = [this.picked(), this.files()];
       void untracked(() => this.restore(picked, files));
     });
+    effect(() => {
+      const [picked, files] = [this.picked(), this.shown()];
+      void untracked(() => picked && this.keepReturned(picked, files));
+    });
     const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form }) => {
       if (form?.contains(this.element)) {
         void this.picked()?.remove();
@@ -176,6 +181,21 @@ export class CoreAttachmentsComponent implements DoCheck {
     const left = (await picked?.find()) ?? [];
     if (files === this.files()) {
       this.insert(left);
+    }
+  }
+
+  /** When the site refuses a form, its files come back to where the next start of the app would delete them. */
+  private async keepReturned(picked: CorePickedFiles, files: readonly CoreFileUploaderFile[]): Promise<void> {
+    for (const file of files) {
+      if (!isFileEntry(file) || !isTemporary(file)) {
+        continue;
+      }
+      const kept = await picked.keep(file);
+      const place = this.files().indexOf(file);
+      if (kept !== file && place >= 0) {
+        this.files()[place] = kept;
+        this.changed();
+      }
     }
   }
 

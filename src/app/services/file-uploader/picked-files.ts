@@ -16,6 +16,9 @@ export class CorePickedFiles {
 
   /** Gives the file where it lies from now on; on a full device where it was. */
   async keep(file: DeviceFileEntry): Promise<DeviceFileEntry> {
+    if (pathOf(file).startsWith(`${this.folder}/`)) {
+      return file;
+    }
     const target = `${folderOfItsOwn(this.folder)}/${file.name}`;
     return (await ignoreErrors(CoreFile.instance.moveFile(pathOf(file), target))) ?? file;
   }
