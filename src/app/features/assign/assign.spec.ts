@@ -4,7 +4,8 @@ import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
-import { CoreApp, CoreFile } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -16,7 +17,12 @@ import { onlineTextInput } from './plugins/submission-inputs';
 import { AddonModAssign, AddonModAssignProvider } from './services/assign';
 import { AddonModAssignOffline } from './services/assign-offline';
 import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from './services/assign-records';
-import { AddonModAssignSync, versionOfGrade, versionOfSubmission } from './services/assign-sync';
+import {
+  AddonModAssignSync,
+  AddonModAssignSyncProvider,
+  versionOfGrade,
+  versionOfSubmission,
+} from './services/assign-sync';
 import { filesOf, textOf } from './services/plugin-records';
 import { readSubmissionRows } from './services/submission-rows';
 import { readSubmissionView } from './services/submission-view';
@@ -337,6 +343,34 @@ describe('an assignment', () => {
       await page.getByRole('alertdialog').getByRole('button', { name: 'Keep grade' }).click();
       await eventually(async () => expect(await calls(GRADE)).toBe(2));
       expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '60.00000' } });
+    });
+
+    it.each([
+      { what: 'over a grade', come: () => grade('80'), shown: /^80/, left: '80.00000' },
+      { what: 'for newer work', come: () => writeElsewhere('<p>Forty-one.</p>', 'omar'), shown: 'Forty-one.', left: '77.00000' },
+    ])('never $what that came while the teacher was entering one', async ({ come, shown, left }) => {
+      await page.viewport(1024, 768);
+      onTestFinished(() => page.viewport(414, 896));
+      await open(REPORT, 'teacher');
+      await openPages(`/home/assign/${REPORT}/submission/${OMAR};courseId=${COURSE}`);
+      await page.getByRole('textbox', { name: /Grade/ }).fill('60');
+      await demo.control({ advance: 60 });
+      await come();
+      // Something else was sent by itself.
+      CoreEvents.trigger(
+        AddonModAssignSyncProvider.AUTO_SYNCED,
+        { assignId: assign.id },
+        CoreSites.instance.getCurrentSiteId(),
+      );
+      await expect.element(page.getByText(shown)).toBeVisible();
+      const save = page.getByRole('button', { name: 'Done' });
+      const graded = async () => (await onSite(OMAR)).feedback?.grade?.grade;
+      await save.click();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+      expect(await graded()).toBe(left);
+      // Now the teacher knows.
+      await save.click();
+      await eventually(async () => expect(await graded()).toBe('60.00000'));
     });
 
     it('without taking back that the grade was released meanwhile', async () => {

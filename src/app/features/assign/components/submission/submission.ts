@@ -137,8 +137,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   /** What is entered waits to be sent, while the site is told. */
   private readonly isStored = signal(false);
   private readonly typed = new CoreTypedText(() => `AddonModAssign:grading:${this.moduleId()}:${this.submitId()}`);
-  /** The time of the grade that stood on the site when the teacher began to enter what was restored. */
-  private restoredOn?: number;
+  /** The times of what the teacher saw when beginning to enter a grade, once there may be something newer on the screen. */
+  private begunOn?: { grade: number; work?: number };
+  /** The next grade that is read may be the one just saved here. */
+  private hasSaved = false;
 
   constructor() {
     askBeforeLeaving({
@@ -224,8 +226,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       const { pending } = grading;
       // Until the teacher was told of another grade on the site, the own one stands on what was there before.
       const basedOn =
-        pending && pending.refusal === undefined ? pending.data.basedOn : (this.restoredOn ?? versionOfGrade(feedback));
-      const gradedWork = versionOfSubmission(userSubmission);
+        pending && pending.refusal === undefined
+          ? pending.data.basedOn
+          : (this.begunOn?.grade ?? versionOfGrade(feedback));
+      const gradedWork = this.begunOn?.work ?? versionOfSubmission(userSubmission);
       const outcomes = [...(pending?.data.outcomes ?? []), ...grading.form.changedOutcomes()];
       const place = { userId, courseId: assign.course, cmId: assign.cmid };
       const change = { ...place, form, outcomes, basedOn, gradedWork };
@@ -233,9 +237,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       await AddonModAssignSync.instance.saveGrade(assign.id, change, () => this.isStored.set(true));
     } catch (error) {
       this.isStored.set(false);
-      this.restoredOn = undefined;
       // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
       await this.load();
+      this.begunOn = undefined;
       throw error;
     } finally {
       await loading.dismiss();
@@ -243,7 +247,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     grading.form.markSaved();
     this.draft.data.set({});
     this.draft.isRestored.set(false);
-    this.restoredOn = undefined;
+    this.begunOn = undefined;
+    this.hasSaved = true;
     this.isStored.set(false);
     CoreEvents.trigger(
       AddonModAssignProvider.GRADED_EVENT,
@@ -282,7 +287,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   /** For the device to keep; nothing when all is saved. */
   private describeChanges(): string {
     const { grading, feedback } = this.view() ?? {};
-    const basedOn = this.restoredOn ?? versionOfGrade(feedback);
+    const basedOn = this.begunOn?.grade ?? versionOfGrade(feedback);
     return grading && this.hasChanges()
       ? JSON.stringify({ form: grading.form.entered(), feedback: this.draft.data(), basedOn } satisfies Unsaved)
       : '';
@@ -300,14 +305,21 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       grading.form.takeOver(form);
       this.draft.data.set(feedback);
       this.draft.isRestored.set(true);
-      this.restoredOn = basedOn;
+      this.begunOn = { grade: basedOn };
     }
   }
 
   private show(view: AddonModAssignSubmissionView): void {
-    const before = this.view()?.grading?.form;
-    if (view.grading && before?.hasChanges()) {
-      view.grading.form.takeOver(before.entered());
+    const before = this.view();
+    const pending = before?.grading?.pending;
+    const isOwn = this.hasSaved || (pending && pending.refusal === undefined);
+    if (before && !isOwn && this.hasChanges()) {
+      // Another teacher's grade may come with this, or newer work: nobody replaces or grades it without noticing.
+      this.begunOn ??= { grade: versionOfGrade(before.feedback), work: versionOfSubmission(before.userSubmission) };
+    }
+    this.hasSaved = false;
+    if (view.grading && before?.grading?.form.hasChanges()) {
+      view.grading.form.takeOver(before.grading.form.entered());
     }
     this.view.set(view);
     this.draft.plugins.set(view.grading?.editablePlugins ?? []);
