@@ -133,6 +133,15 @@ describe('a choice', () => {
     await expect.element(option('The blue boat')).not.toHaveAttribute('aria-disabled', 'true');
   });
 
+  it('counts in its results whoever has chosen since', async () => {
+    const demo = await open(WHICH_BOAT);
+    await choose('The red boat');
+    await expect.element(page.getByText('Number of responses: 5 (55.6%)')).toBeVisible();
+    await chooseElsewhere(demo, 'sam', 'The blue boat');
+    await openPages(`/home/choice/${WHICH_BOAT}`);
+    await expect.element(page.getByText('Number of responses: 6 (66.7%)')).toBeVisible();
+  });
+
   it('says what the results lack, also when an answer is withdrawn without a network', async () => {
     await open(WHICH_BOAT);
     await choose('The red boat');

@@ -136,10 +136,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseActivityFrameCompone
 
   protected override async read(options: CoreReadOptions): Promise<ChoiceContent> {
     const activity = await AddonModChoice.instance.getChoice(this.courseId(), this.module().id, options);
+    // Others take places, and leave them again. The results are of the same moment: else they contradict the options.
+    const latest = { readingStrategy: ReadingStrategy.PreferNetwork, ...options };
     const [choiceOptions, results, answer] = await Promise.all([
-      // Others take places, and leave them again.
-      AddonModChoice.instance.getOptions(activity, { readingStrategy: ReadingStrategy.PreferNetwork, ...options }),
-      AddonModChoice.instance.getResults(activity, options),
+      AddonModChoice.instance.getOptions(activity, latest),
+      AddonModChoice.instance.getResults(activity, latest),
       AddonModChoiceOffline.instance.getAnswer(activity.id),
     ]);
     const waiting = answer?.refusal === undefined ? answer?.data.optionIds : undefined;
