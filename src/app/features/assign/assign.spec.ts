@@ -347,7 +347,12 @@ describe('an assignment', () => {
 
     it.each([
       { what: 'over a grade', come: () => grade('80'), shown: /^80/, left: '80.00000' },
-      { what: 'for newer work', come: () => writeElsewhere('<p>Forty-one.</p>', 'omar'), shown: 'Forty-one.', left: '77.00000' },
+      {
+        what: 'for newer work',
+        come: () => writeElsewhere('<p>Forty-one.</p>', 'omar'),
+        shown: 'Forty-one.',
+        left: '77.00000',
+      },
     ])('never $what that came while the teacher was entering one', async ({ come, shown, left }) => {
       await page.viewport(1024, 768);
       onTestFinished(() => page.viewport(414, 896));

@@ -11,6 +11,7 @@ import { CoreContextMenuItemComponent } from '@/components/context-menu/context-
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreFabDirective } from '@/directives/fab';
+import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreNavigator } from '@/singletons/companions';
 import { numberParam, switchParam } from '@/singletons/params';
@@ -61,6 +62,7 @@ export class AddonCalendarIndexPage implements AfterViewInit, OnInit {
     this.showCalendar() ? 'addon.calendar.calendarevents' : 'addon.calendar.upcomingevents',
   );
   protected readonly screen = new AddonCalendarScreen(() => this.reload());
+  protected readonly nounInSentence = nounInSentence;
 
   protected readonly calendar = viewChild.required(AddonCalendarCalendarComponent);
   private readonly list = viewChild(AddonCalendarUpcomingEventsComponent);

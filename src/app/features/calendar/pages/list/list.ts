@@ -15,6 +15,7 @@ import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreFabDirective } from '@/directives/fab';
+import { nounInSentence } from '@/services/lang/nouns';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreTimeUtils } from '@/singletons/companions';
@@ -69,6 +70,7 @@ export class AddonCalendarListPage implements OnInit {
     () => ({ windows: FIRST_WINDOWS }),
   );
   protected readonly screen = new AddonCalendarScreen(() => this.events.reload());
+  protected readonly nounInSentence = nounInSentence;
   /** Where each day begins is found out anew: the first event of one may be hidden. */
   protected readonly filteredEvents = computed(() =>
     AddonCalendarHelper.instance.getFilteredEvents(
