@@ -21,7 +21,7 @@ import type { DeviceFileEntry } from '@/device/file';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { CoreFileUploaderHelper } from '@/services/file-uploader-helper';
 import { isTemporary } from '@/services/file-uploader/files';
-import { CorePickedFiles } from '@/services/file-uploader/picked-files';
+import { CorePickedFiles } from '@/services/unsaved/picked-files';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { isFileEntry } from '@/services/utils/utils/files';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';

@@ -17,6 +17,7 @@ import { AbstractControl, ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angul
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLongPressDirective } from '@/directives/long-press';
+import { CoreTextDraft } from '@/services/unsaved/drafts';
 import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { CoreDomUtils, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
@@ -30,7 +31,6 @@ import {
   textOfArea,
   textOfSource,
 } from './content';
-import { CoreTextDraft } from './drafts';
 import { CoreRichTextToolbarComponent } from './toolbar';
 
 /**

@@ -1,8 +1,8 @@
 import { Signal, linkedSignal, signal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup } from '@angular/forms';
-import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strategy';
+import { CoreUnsavedFields } from '@/services/unsaved/unsaved-fields';
 import { CoreTextUtils } from '@/singletons/companions';
 import { AddonModWorkshop, AddonModWorkshopSaving } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';

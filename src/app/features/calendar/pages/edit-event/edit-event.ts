@@ -27,7 +27,6 @@ import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-requi
 import { CoreNoticeComponent } from '@/components/notice/notice';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
-import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreCourses } from '@/core/courses/services/courses';
 import type { CoreCourseCategoryRecord } from '@/core/courses/services/records';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
@@ -36,6 +35,7 @@ import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { expireAnswers } from '@/services/sites/screen-data';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreUnsavedFields } from '@/services/unsaved/unsaved-fields';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';

@@ -9,12 +9,12 @@ import { CoreGroupSelectorComponent } from '@/components/group-selector/group-se
 import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
-import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreFileUploader } from '@/services/file-uploader';
 import { CoreActivityGroupsInfo, CoreGroups } from '@/services/groups';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreUnsavedFields } from '@/services/unsaved/unsaved-fields';
 import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { idParam, numberParam } from '@/singletons/params';

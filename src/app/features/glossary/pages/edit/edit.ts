@@ -19,13 +19,13 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
-import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CorePlainNamePipe } from '@/pipes/plain-name';
 import { CoreFileUploader, CoreFileUploaderFile } from '@/services/file-uploader';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { CoreScreenData } from '@/services/sites/screen-data';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreUnsavedFields } from '@/services/unsaved/unsaved-fields';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';

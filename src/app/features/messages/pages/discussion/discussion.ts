@@ -29,7 +29,6 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreSendMessageFormComponent } from '@/components/send-message-form/send-message-form';
-import { CoreTypedText } from '@/components/send-message-form/typed-text';
 import { CoreSplitViewComponent } from '@/components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@/components/user-avatar/user-avatar';
 import { CoreExternalContentDirective } from '@/directives/external-content';
@@ -40,6 +39,7 @@ import { CoreNearViewportDirective } from '@/directives/near-viewport';
 import { CoreReadingPlaceDirective } from '@/directives/reading-place';
 import { AddonPushNotificationsDelegate } from '@/features/pushnotifications';
 import { CoreNoTagsPipe } from '@/pipes/no-tags';
+import { CoreTypedText } from '@/services/unsaved/typed-text';
 import { plainToHtml } from '@/services/utils/text/format';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils, CoreUtils } from '@/singletons/companions';

@@ -27,11 +27,11 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CorePageHeaderComponent } from '@/components/page-header/page-header';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
-import { CoreUnsavedFields } from '@/components/send-message-form/unsaved-fields';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { askBeforeLeaving } from '@/services/leave-checks';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreUnsavedFields } from '@/services/unsaved/unsaved-fields';
 import { replacePluginfileUrls, restorePluginfileUrls } from '@/services/utils/text/plugin-files';
 import { wordsOf } from '@/services/sync/content-marks';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';

@@ -27,11 +27,11 @@ import { CoreLoadFailureComponent } from '@/components/load-failure/load-failure
 import { CoreLoadingComponent } from '@/components/loading/loading';
 import { CoreMarkRequiredComponent } from '@/components/mark-required/mark-required';
 import { CoreNoticeComponent } from '@/components/notice/notice';
-import { CoreTextDraft } from '@/components/rich-text-editor/drafts';
 import { CoreRichTextEditorComponent } from '@/components/rich-text-editor/rich-text-editor';
 import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreFileUploader } from '@/services/file-uploader';
 import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import { CoreTextDraft } from '@/services/unsaved/drafts';
 import { CoreDomUtils, CoreSites } from '@/singletons/companions';
 import { CoreEvents, listenToSite } from '@/singletons/events';
 import { AddonModWorkshopAssessmentEditor } from '../../services/assessment-editor';

@@ -1,8 +1,8 @@
 import { signal } from '@angular/core';
 import type { SQLiteDB } from '@/classes/sqlitedb';
-import { registerSiteSchema } from '@/services/sites/schemas';
 import { CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
+import { registerSiteSchema } from '../sites/schemas';
 
 /** What the user wrote in a field and has neither sent nor given up. */
 interface DraftRow {

@@ -1,7 +1,7 @@
 import { DestroyRef, effect, inject, signal } from '@angular/core';
 import { fromEvent, merge } from 'rxjs';
-import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
+import { ignoreErrors } from '../utils/utils/promises';
 
 /** Milliseconds after a key until the device has the text. */
 const DELAY = 500;

@@ -1,9 +1,9 @@
 import type { DeviceFileEntry } from '@/device/file';
 import { CoreFile } from '@/singletons/companions';
+import { PICKED, folderOfItsOwn, pathOf } from '../file-uploader/files';
+import { folderOf } from '../file-uploader/unsent-files';
 import { isFileEntry } from '../utils/utils/files';
 import { ignoreErrors } from '../utils/utils/promises';
-import { PICKED, folderOfItsOwn, pathOf } from './files';
-import { folderOf } from './unsent-files';
 
 /** What the user has picked for a form and not saved yet. Like the form's texts it outlives the app. */
 export class CorePickedFiles {
