@@ -35,6 +35,11 @@ function translate(key: string, params?: object): string {
   return Translate.instance.instant(key, params);
 }
 
+/** As if the site itself had answered: what waits to be sent must not wait for ever. */
+function refusal(message: string, errorcode: string): CoreWSError {
+  return new CoreWSError({ message: translate(message), errorcode });
+}
+
 function isExpiredTokenError({ errorcode, message }: CoreWSErrorSource): boolean {
   return (
     errorcode === 'invalidtoken' ||
@@ -139,9 +144,7 @@ export class CoreSiteRequests {
       return compatible;
     }
     this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-    // A refusal, as if the site itself had answered: what waits to be sent must not wait for ever.
-    const { message } = translatedError('core.wsfunctionnotavailable');
-    throw new CoreWSError({ message, errorcode: 'servicenotavailable' });
+    throw refusal('core.wsfunctionnotavailable', 'servicenotavailable');
   }
 
   protected prepareCall(method: string, args: object, preSets: CoreSiteRequestPreSets): CoreSiteCall {
@@ -156,7 +159,7 @@ export class CoreSiteRequests {
     };
     const data = CoreWS.instance.convertValuesToString({ ...args, ...settings }, cleanUnicode);
     if (!data) {
-      throw translatedError('core.unicodenotsupportedcleanerror');
+      throw refusal('core.unicodenotsupportedcleanerror', 'unicodenotsupported');
     }
 
     return {

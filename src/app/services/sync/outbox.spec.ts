@@ -171,6 +171,14 @@ describe('work that waits to be sent', () => {
     expect(await waiting()).toEqual([[String(209), expect.stringContaining("doesn't offer this")]]);
   });
 
+  it('stays, marked, also when nothing is left of it that the site can store', async () => {
+    await demo.control({ settings: { storesEmoji: false } });
+    await outbox.put({ item: COURSE, key: 209, data: { completed: true, words: '🦀' } as Tick, about });
+    await tick(203);
+    await sync.sync(COURSE);
+    expect(await waiting()).toEqual([[String(209), expect.stringContaining('characters that this site')]]);
+  });
+
   it('makes cached answers expire also when the site refuses it, since the site has gone on', async () => {
     const refusal = { kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'Gone' } } as const;
     await demo.control({ faults: [refusal, { kind: 'lost', function: TICK, skip: 1 }] });
