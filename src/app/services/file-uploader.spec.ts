@@ -8,6 +8,8 @@ import { DemoSite, demoSite } from '@testing/demo-site';
 import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
 import { CoreFileUploader, CoreFileUploaderFile, CoreUnsentFile } from './file-uploader';
+import { getErrorMessageFromError } from './utils/text/errors';
+import { isWebServiceError } from './utils/utils/ws-errors';
 
 describe('The files of a form', () => {
   setUpClient();
@@ -99,6 +101,16 @@ describe('The files of a form', () => {
     await expect(CoreFileUploader.instance.updateDraft(given, files, [])).rejects.toBeDefined();
     const itemId = await CoreFileUploader.instance.updateDraft(given, files, []);
     expect(await drafted(itemId, 'a.txt', 'b.txt', 'b%20(1).txt')).toEqual(['a.txt', 'b.txt', 404]);
+  });
+
+  it.each([
+    { why: 'since it is gone', settings: {}, name: 'never there.bin' },
+    { why: 'since nobody may have any', settings: { downloads: false }, name: 'small 001.bin' },
+  ])('are refused when the site does not give one of its own for them $why', async ({ settings, name }) => {
+    await demo.control({ settings });
+    await CoreSites.instance.updateSiteInfo();
+    const refusal = await CoreFileUploader.instance.uploadFiles([onSite(name)]).catch((error: unknown) => error);
+    expect([isWebServiceError(refusal), getErrorMessageFromError(refusal)]).toEqual([true, expect.stringMatching(/./)]);
   });
 
   describe('that wait for the network', () => {

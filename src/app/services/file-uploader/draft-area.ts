@@ -1,8 +1,11 @@
+import { CoreWSError } from '@/classes/errors';
 import type { CoreSite } from '@/classes/site';
 import { translatedError } from '@/classes/translated-error';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { DeviceFileEntry } from '@/device/file';
+import { FileTransferError } from '@/device/file-transfer';
 import type { CoreWSProgressCallback } from '@/services/ws/types';
+import { getErrorMessageFromError } from '../utils/text/errors';
 import { isFileEntry } from '../utils/utils/files';
 import { isWebServiceError } from '../utils/utils/ws-errors';
 import { CoreFileUploaderFile, keyOf, nameOf } from './files';
@@ -77,12 +80,24 @@ export class DraftArea {
     return (await this.site.uploadFile(url, target, options.onProgress)).itemid;
   }
 
+  /** A file that the site refuses won't come another time either: it refuses all that belongs together with it. */
   private async fetch(file: CoreWSFileRecord, { component, componentId }: CoreUploadOptions): Promise<string> {
     if (!this.site.canDownloadFiles()) {
-      throw translatedError('core.cannotdownloadfiles');
+      throw refusal(translatedError('core.cannotdownloadfiles').message);
     }
     const { CoreFilepool } = await import('../filepool');
     const { fileurl = '', timemodified } = file;
-    return CoreFilepool.instance.downloadUrl(this.site.getId(), fileurl, false, component, componentId, timemodified);
+    try {
+      const siteId = this.site.getId();
+      return await CoreFilepool.instance.downloadUrl(siteId, fileurl, false, component, componentId, timemodified);
+    } catch (error) {
+      const reason = error instanceof FileTransferError ? error.body : undefined;
+      throw isWebServiceError(reason) ? refusal(getErrorMessageFromError(reason)) : error;
+    }
   }
+}
+
+/** With a code of its own: by that of the site, the place of the whole form would seem to be gone. */
+function refusal(message?: string): CoreWSError {
+  return new CoreWSError({ message, errorcode: 'filerefused' });
 }
