@@ -9,7 +9,7 @@ import { CoreTabsComponent } from './tabs';
   selector: 'app-host',
   imports: [CoreTabComponent, CoreTabsComponent],
   template: `
-    <core-tabs [selectedIndex]="first()" (ionChange)="changes.push($event.title() ?? '')">
+    <core-tabs [selectedIndex]="first()" [moreToCome]="moreToCome()" (ionChange)="changes.push($event.title() ?? '')">
       @for (tab of tabs(); track tab) {
         <core-tab [title]="tab" [show]="!hidden().includes(tab)">
           <ng-template>Contents of {{ tab }}</ng-template>
@@ -22,6 +22,7 @@ class Host {
   readonly tabs = signal(['Forum', 'Files', 'People']);
   readonly hidden = signal<string[]>([]);
   readonly first = signal(0);
+  readonly moreToCome = signal(false);
   readonly changes: string[] = [];
 }
 
@@ -77,7 +78,16 @@ describe('the tabs of a page', () => {
 
     fixture.componentInstance.hidden.set(['People', 'Files']);
     await fixture.whenStable();
-    expect(page.querySelector<HTMLElement>('.core-tabs-bar')?.offsetHeight).toBe(0);
+    const height = () => page.querySelector<HTMLElement>('.core-tabs-bar')!.offsetHeight;
+    expect(height()).toBe(0);
+
+    // What stands below doesn't move when they come.
+    fixture.componentInstance.moreToCome.set(true);
+    await fixture.whenStable();
+    const kept = height();
+    fixture.componentInstance.hidden.set([]);
+    await shown();
+    expect([kept > 0, height()]).toEqual([true, kept]);
   });
 
   it.each(['ltr', 'rtl'])('are never cut: a bar that is too short for them moves (%s)', async (direction) => {

@@ -27,6 +27,8 @@ export class CoreTabsComponent {
   /** The tab to begin with. Hidden ones count. */
   readonly selectedIndex = input(0);
   readonly hideUntil = input<unknown>(true);
+  /** Others are still being looked for. The bar has its place until then, so that nothing jumps. */
+  readonly moreToCome = input(false);
   /** Set when the tabs stand inside a component of a page, not in the page itself. */
   readonly parentScrollable = input<unknown>(false);
   readonly ionChange = output<CoreTabComponent>();

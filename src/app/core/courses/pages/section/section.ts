@@ -71,7 +71,7 @@ export class CoreCourseSectionPage implements OnInit {
     const sections = place === undefined ? [] : this.sections();
     return this.sectionId() ?? sections?.find(({ section }) => section === place)?.id;
   });
-  protected readonly courseHandlers = signal<readonly CoreCourseOptionsHandlerToDisplay[]>([]);
+  protected readonly courseHandlers = signal<readonly CoreCourseOptionsHandlerToDisplay[] | undefined>(undefined);
   protected readonly downloadEnabled = signal(false);
   /** Why there is nothing to show. */
   protected readonly failure = signal('');
