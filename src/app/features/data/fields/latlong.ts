@@ -34,10 +34,12 @@ const DECIMALS = 5;
             </ion-input>
           }
           @if (showGeolocation) {
-            <ion-button expand="block" fill="clear" (click)="getLocation($event)">
-              <ion-icon slot="start" name="location" aria-hidden="true" />
-              {{ 'addon.mod_data.mylocation' | translate }}
-            </ion-button>
+            <div class="core-actions in-flow">
+              <ion-button color="light" (click)="getLocation($event)">
+                <ion-icon slot="start" name="location" aria-hidden="true" />
+                {{ 'addon.mod_data.mylocation' | translate }}
+              </ion-button>
+            </div>
           }
         </addon-mod-data-field-input>
       }

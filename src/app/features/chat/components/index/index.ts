@@ -27,7 +27,7 @@ import type { AddonModChatRecord } from '../../services/chat-records';
             <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
           </ion-button>
           @if (sessionsAvailable) {
-            <ion-button color="light" (click)="viewSessions()">
+            <ion-button fill="outline" (click)="viewSessions()">
               {{ 'addon.mod_chat.viewreport' | translate }}
             </ion-button>
           }

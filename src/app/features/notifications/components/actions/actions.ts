@@ -18,7 +18,7 @@ interface Action {
   imports: [IonButton, IonIcon, TranslatePipe],
   template: `
     @for (action of actions(); track $index) {
-      <ion-button size="small" expand="block" fill="clear" (click)="action.action()">
+      <ion-button size="small" fill="clear" (click)="action.action()">
         <ion-icon slot="start" [name]="action.icon" aria-hidden="true" />
         {{ action.message | translate }}
       </ion-button>
