@@ -68,6 +68,19 @@ describe('a workshop', () => {
     return edited.save(title, text, files, undefined);
   }
 
+  /** The site does the work, and then can't be reached any more. */
+  async function loseFirstAnswer(): Promise<void> {
+    const reading = 'mod_workshop_get_submissions';
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: ADD },
+        { kind: 'refuse', function: reading, skip: 2, times: 0 },
+      ],
+    });
+    expect(await handIn('Fog', '<p>We waited.</p>')).toBe(false);
+    expect(await calls(ADD)).toBe(1);
+  }
+
   describe('gets a submission', () => {
     it.each([
       { site: 'does the work and loses its answer', fault: { kind: 'lost' }, sent: 1 },
@@ -103,14 +116,7 @@ describe('a workshop', () => {
 
     it('that was changed twice on the way, once', async () => {
       await open(STORY);
-      // The site does the work, and then can't be reached any more.
-      await demo.control({
-        faults: [
-          { kind: 'lost', function: ADD },
-          { kind: 'refuse', skip: 1, times: 0 },
-        ],
-      });
-      expect(await handIn('Fog', '<p>We waited.</p>')).toBe(false);
+      await loseFirstAnswer();
       CoreApp.instance.setForceOffline(true);
       expect(await handIn('Fog', '<p>We waited for hours.</p>')).toBe(false);
       CoreApp.instance.setForceOffline(false);
@@ -160,6 +166,20 @@ describe('a workshop', () => {
       const { submission } = await index();
       expect(await AddonModWorkshop.instance.deleteSubmission(workshop, submission!)).toBe(true);
       expect(await AddonModWorkshopOffline.instance.getAll(workshop.id)).toEqual([]);
+    });
+
+    it('that nobody has sent yet, unless the site may have what it said before', async () => {
+      await open(STORY);
+      await index();
+      await loseFirstAnswer();
+      CoreApp.instance.setForceOffline(true);
+      await handIn('Fog', '<p>We waited for hours.</p>');
+      const { submission } = await index();
+      expect(await AddonModWorkshop.instance.deleteSubmission(workshop, submission!)).toBe(false);
+      CoreApp.instance.setForceOffline(false);
+      await demo.control({ clearFaults: true });
+      expect(await AddonModWorkshopSync.instance.sync(workshop.id)).toMatchObject({ warnings: [] });
+      expect((await index(onSite)).submission).toBe(undefined);
     });
 
     it('and keeps it when its author takes the deletion back', async () => {

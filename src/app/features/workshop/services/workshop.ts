@@ -252,8 +252,7 @@ export class AddonModWorkshopProvider {
     const { id: submissionId, title } = submission;
     const isOwn = submission.authorid === CoreSites.instance.getCurrentSiteUserId();
     const written = isOwn ? await AddonModWorkshopOffline.instance.find(workshopId, 'submission') : undefined;
-    if (!submissionId && written && !written.maybeSent) {
-      await AddonModWorkshopOffline.instance.discard(written);
+    if (!submissionId && written && (await AddonModWorkshopSync.instance.takeBack(workshopId, 'submission'))) {
       this.tellOf(workshopId, written.data, CoreSites.instance.getCurrentSiteId());
       return true;
     }
