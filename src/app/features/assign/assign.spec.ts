@@ -4,8 +4,9 @@ import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { moduleRoute } from '@/core/courses/frame/module-route';
 import { CoreCourse } from '@/core/courses/services/course';
 import { CoreCourseModulePrefetch } from '@/core/courses/services/module-prefetch-delegate';
-import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
+import { workIsDone } from '@/singletons/hold-input';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
@@ -297,6 +298,9 @@ describe('an assignment', () => {
   });
 
   describe('is graded', () => {
+    // The site has a grade before the page that sent it is done.
+    afterEach(() => workIsDone());
+
     const grade = async (
       points: string,
       seen?: AddonModAssignSubmissionStatus,
@@ -376,6 +380,44 @@ describe('an assignment', () => {
       // Now the teacher knows.
       await save.click();
       await eventually(async () => expect(await graded()).toBe('60.00000'));
+    });
+
+    it('never for newer work that came while the app was closed, with the grade still to be saved', async () => {
+      await open(REPORT, 'teacher');
+      await grade('77');
+      const address = `/home/assign/${REPORT}/submission/${OMAR};courseId=${COURSE};showGrade=true`;
+      const before = await openPages(address);
+      await page.getByRole('textbox', { name: /Grade/ }).fill('60');
+      before.destroy();
+      await demo.control({ advance: 60 });
+      await writeElsewhere('<p>Forty-one limpets.</p>', 'omar');
+
+      await openPages(address);
+      await expect.element(page.getByRole('textbox', { name: /Grade/ })).toHaveValue('60');
+      await page.getByRole('button', { name: 'Done' }).click();
+      await expect.element(page.getByText(/This submission was changed/)).toBeVisible();
+      expect((await onSite(OMAR)).feedback).toMatchObject({ grade: { grade: '77.00000' } });
+    });
+
+    it('and what the site refuses after the teacher has left is there to be read', async () => {
+      await open(REPORT, 'teacher');
+      await openPages(`/home/assign/${REPORT}`);
+      const place = { moduleId: REPORT, submitId: OMAR, courseId: COURSE, showGrade: true };
+      await CoreNavigator.instance.push('AddonModAssignSubmissionReviewPage', place);
+      await page.getByRole('textbox', { name: /Grade/ }).fill('60');
+      await writeElsewhere('<p>Forty-one limpets.</p>', 'omar');
+      await demo.control({ faults: [{ kind: 'slow', delay: 1500, function: STATUS }] });
+      await page.getByRole('button', { name: 'Done' }).click();
+      const kept = () => AddonModAssignOffline.instance.getGrade(assign.id, OMAR);
+      await eventually(async () => expect(await kept()).toBeDefined());
+      await CoreNavigator.instance.back();
+      await eventually(async () =>
+        expect(await kept()).toMatchObject({
+          refusal: expect.stringContaining('changed'),
+          data: { form: { grade: '60' } },
+        }),
+      );
+      await expect.element(page.getByText(/changes that haven't been sent yet/)).toBeVisible();
     });
 
     it('without taking back that the grade was released meanwhile', async () => {

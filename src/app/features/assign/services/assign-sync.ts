@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import { CoreError } from '@/classes/errors';
 import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { CoreGradesHelper } from '@/features/grades';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
@@ -8,6 +7,7 @@ import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { wordsOf } from '@/services/sync/content-marks';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import type { CoreOutboxPlace } from '@/services/sync/outbox-sync';
+import type { CoreSyncPageBlock } from '@/services/sync/page-block';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -74,23 +74,17 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
 
   /**
    * Stores a grade, and sends it at once where that is possible. Gives whether the site has it now. Fails when the site
-   * refuses: the teacher is still there to decide.
-   *
-   * @param stored Called when the device has it.
+   * refuses: the teacher is still there to decide. Otherwise it is kept, marked.
    */
   async saveGrade(
     assignId: number,
-    data: Omit<AddonModAssignGradeChange, 'kind' | 'sentBefore'>,
-    stored?: () => void,
+    data: Omit<AddonModAssignGradeChange, 'kind'>,
+    block?: Pick<CoreSyncPageBlock, 'release' | 'isClosed'>,
   ): Promise<boolean> {
-    const former = await AddonModAssignOffline.instance.getGrade(assignId, data.userId);
+    const siteId = CoreSites.instance.getCurrentSiteId();
+    const former = await AddonModAssignOffline.instance.getGrade(assignId, data.userId, siteId);
     const change: AddonModAssignGradeChange = { ...data, kind: 'grade', teamMarks: former?.data.teamMarks };
-    const waiting = await this.store(AddonModAssignOffline.instance.toChange(assignId, change), stored);
-    if (waiting?.refusal !== undefined) {
-      await this.outbox.remove(waiting);
-      throw new CoreError(waiting.refusal);
-    }
-    return !waiting;
+    return this.save(AddonModAssignOffline.instance.toChange(assignId, change), siteId, block);
   }
 
   /** The user has seen what the site has now, and wants the own version in its place. */

@@ -54,12 +54,17 @@ import { AddonModAssignSubmissionTabComponent } from './submission-tab';
 /** In pixels. */
 const WIDTH_OF_BOTH = 720;
 
+/** The times of what a teacher saw when beginning to enter a grade. */
+interface Seen {
+  grade: number;
+  work: number;
+}
+
 /** What a teacher has entered and not saved, as the device keeps it. */
 interface Unsaved {
   form: AddonModAssignEnteredGrade;
   feedback: AddonModAssignFeedbackData;
-  /** The time of the grade that the teacher saw. */
-  basedOn: number;
+  begunOn: Seen;
 }
 
 /** What one person has handed in, and the grade for it; for those who grade with the form to do so. */
@@ -137,8 +142,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   /** What is entered waits to be sent, while the site is told. */
   private readonly isStored = signal(false);
   private readonly typed = new CoreTypedText(() => `AddonModAssign:grading:${this.moduleId()}:${this.submitId()}`);
-  /** The times of what the teacher saw when beginning to enter a grade, once there may be something newer on the screen. */
-  private begunOn?: { grade: number; work?: number };
+  /** Once there may be something newer on the screen. */
+  private begunOn?: Seen;
   /** The next grade that is read may be the one just saved here. */
   private hasSaved = false;
 
@@ -208,7 +213,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     if (!view || !grading?.canSave) {
       return;
     }
-    const { assign, lastAttempt, userSubmission, feedback } = view;
+    const { assign, lastAttempt, userSubmission } = view;
     if (!this.hasChanges() && !(await this.wantsToConfirm(view))) {
       return;
     }
@@ -225,16 +230,19 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     try {
       const { pending } = grading;
       // Until the teacher was told of another grade on the site, the own one stands on what was there before.
-      const basedOn =
-        pending && pending.refusal === undefined
-          ? pending.data.basedOn
-          : (this.begunOn?.grade ?? versionOfGrade(feedback));
-      const gradedWork = this.begunOn?.work ?? versionOfSubmission(userSubmission);
+      const seen = this.begunOn ?? versionsIn(view);
+      const basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : seen.grade;
       const outcomes = [...(pending?.data.outcomes ?? []), ...grading.form.changedOutcomes()];
       const place = { userId, courseId: assign.course, cmId: assign.cmid };
-      const change = { ...place, form, outcomes, basedOn, gradedWork };
-      // Leaving costs nothing any more, should the session end now for example.
-      await AddonModAssignSync.instance.saveGrade(assign.id, change, () => this.isStored.set(true));
+      const change = { ...place, form, outcomes, basedOn, gradedWork: seen.work };
+      const { destroyRef } = this;
+      await AddonModAssignSync.instance.saveGrade(assign.id, change, {
+        // Leaving costs nothing any more, should the session end now for example.
+        release: () => this.isStored.set(true),
+        get isClosed() {
+          return destroyRef.destroyed;
+        },
+      });
     } catch (error) {
       this.isStored.set(false);
       // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
@@ -243,6 +251,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       throw error;
     } finally {
       await loading.dismiss();
+      // Also after a refusal: lists show that the grade waits, or what somebody else has given.
+      CoreEvents.trigger(
+        AddonModAssignProvider.GRADED_EVENT,
+        { assignmentId: assign.id, userId: CoreSites.instance.getCurrentSiteUserId() },
+        this.siteId,
+      );
     }
     grading.form.markSaved();
     this.draft.data.set({});
@@ -250,11 +264,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     this.begunOn = undefined;
     this.hasSaved = true;
     this.isStored.set(false);
-    CoreEvents.trigger(
-      AddonModAssignProvider.GRADED_EVENT,
-      { assignmentId: assign.id, userId: CoreSites.instance.getCurrentSiteUserId() },
-      this.siteId,
-    );
     void this.load();
   }
 
@@ -286,11 +295,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
   /** For the device to keep; nothing when all is saved. */
   private describeChanges(): string {
-    const { grading, feedback } = this.view() ?? {};
-    const basedOn = this.begunOn?.grade ?? versionOfGrade(feedback);
-    return grading && this.hasChanges()
-      ? JSON.stringify({ form: grading.form.entered(), feedback: this.draft.data(), basedOn } satisfies Unsaved)
-      : '';
+    const view = this.view();
+    if (!view?.grading || !this.hasChanges()) {
+      return '';
+    }
+    const begunOn = this.begunOn ?? versionsIn(view);
+    const unsaved: Unsaved = { form: view.grading.form.entered(), feedback: this.draft.data(), begunOn };
+    return JSON.stringify(unsaved);
   }
 
   /** The app was closed, or the session ended, before the teacher had saved. */
@@ -301,11 +312,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     await this.typed.restore();
     const text = this.typed.text();
     if (text) {
-      const { form, feedback, basedOn } = JSON.parse(text) as Unsaved;
+      const { form, feedback, begunOn } = JSON.parse(text) as Unsaved;
       grading.form.takeOver(form);
       this.draft.data.set(feedback);
       this.draft.isRestored.set(true);
-      this.begunOn = { grade: basedOn };
+      this.begunOn = begunOn;
     }
   }
 
@@ -315,7 +326,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     const isOwn = this.hasSaved || (pending && pending.refusal === undefined);
     if (before && !isOwn && this.hasChanges()) {
       // Another teacher's grade may come with this, or newer work: nobody replaces or grades it without noticing.
-      this.begunOn ??= { grade: versionOfGrade(before.feedback), work: versionOfSubmission(before.userSubmission) };
+      this.begunOn ??= versionsIn(before);
     }
     this.hasSaved = false;
     if (view.grading && before?.grading?.form.hasChanges()) {
@@ -331,4 +342,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       void this.load();
     }
   }
+}
+
+function versionsIn({ feedback, userSubmission }: AddonModAssignSubmissionView): Seen {
+  return { grade: versionOfGrade(feedback), work: versionOfSubmission(userSubmission) };
 }
