@@ -9,6 +9,8 @@ export interface SiteDbSchema {
   tables?: TableSchema[];
   /** Tables whose rows can be fetched again, so they may be deleted to free space. */
   canBeCleared?: string[];
+  /** Tables with work that only this device has, beside the outbox: who deletes the account hears of each row. */
+  unsentTables?: string[];
   /** Set for the schema of a site's own plugin: no other site gets it. */
   siteId?: string;
   /** Brings existing data to this version. It may find data that is already there, after a start that broke off. */

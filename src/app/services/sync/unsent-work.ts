@@ -1,6 +1,7 @@
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { escapeHTML } from '@/singletons/escape';
 import { Translate } from '@/singletons/platform';
+import { siteSchemas } from '../sites/schemas';
 import type { CoreOutboxAbout } from './outbox';
 import { OUTBOX_TABLE } from './outbox-table';
 
@@ -12,7 +13,10 @@ const QUOTE_LENGTH = 60;
 export async function describeUnsentWork(siteId: string): Promise<string> {
   const db = await CoreSites.instance.getSiteDb(siteId);
   const rows = await db.getRecords<{ about: string | null }>(OUTBOX_TABLE, undefined, 'id DESC');
-  if (!rows.length) {
+  const others = [...siteSchemas.values()].flatMap(({ unsentTables = [] }) => unsentTables);
+  const counts = await Promise.all(others.map((table) => db.countRecords(table)));
+  const count = counts.reduce((sum, one) => sum + one, rows.length);
+  if (!count) {
     return '';
   }
   const quotes = rows
@@ -23,5 +27,5 @@ export async function describeUnsentWork(siteId: string): Promise<string> {
     .map((text) => CoreTextUtils.instance.shortenText(text, QUOTE_LENGTH).replace(/&hellip;$/, '…'))
     .map((text) => `<br>“${escapeHTML(text)}”`);
   const heading = Translate.instance.instant('core.notsent') + Translate.instance.instant('core.labelsep');
-  return `<strong>${heading} ${rows.length}</strong>${quotes.join('')}`;
+  return `<strong>${heading} ${count}</strong>${quotes.join('')}`;
 }

@@ -6,6 +6,7 @@ export const ATTEMPTS_TABLE = 'quiz_attempts';
 export const QUIZ_SCHEMA: SiteDbSchema = {
   name: 'AddonModQuizOfflineProvider',
   version: 1,
+  unsentTables: [ATTEMPTS_TABLE],
   tables: [
     {
       name: ATTEMPTS_TABLE,
