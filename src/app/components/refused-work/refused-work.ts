@@ -6,7 +6,7 @@ import { CoreFormatTextDirective } from '@/directives/format-text';
 import { CoreOutboxAbout, refusals } from '@/services/sync/outbox';
 import { CoreRefusedWork, getRefusedWork } from '@/services/sync/refused-work';
 import { ignoreErrors, promiseWorks } from '@/services/utils/utils/promises';
-import { CoreDomUtils, CoreUtils } from '@/singletons/companions';
+import { CoreDomUtils, CoreSites, CoreUtils } from '@/singletons/companions';
 import { CoreFilesComponent } from '../files/files';
 import { CoreNotSentComponent } from '../not-sent/not-sent';
 
@@ -75,6 +75,8 @@ export class CoreRefusedWorkComponent {
   /** Tells it, for screens that show the work of many places. */
   readonly placeOf = input<(about: CoreOutboxAbout) => Promise<string>>();
 
+  /** Another account may open while a question is on the screen, and has rows with the same numbers. */
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private readonly work = signal<readonly (CoreRefusedWork & { place?: string })[]>([]);
   protected readonly shown = computed(() =>
     inPieces(
@@ -102,14 +104,14 @@ export class CoreRefusedWorkComponent {
     if (await promiseWorks(CoreDomUtils.instance.showDeleteConfirm())) {
       const { group } = entry.about;
       // Also what has no words.
-      const others = group === undefined ? [] : await outbox.list(entry.item);
+      const others = group === undefined ? [] : await outbox.list(entry.item, this.siteId);
       const same = others.filter(({ id, refusal, about }) => id !== entry.id && refusal && about.group === group);
-      await Promise.all([entry, ...same].map((one) => outbox.remove(one)));
+      await Promise.all([entry, ...same].map((one) => outbox.remove(one, this.siteId)));
     }
   }
 
   private async load(): Promise<void> {
-    const work = (await ignoreErrors(getRefusedWork())) ?? [];
+    const work = (await ignoreErrors(getRefusedWork(this.siteId))) ?? [];
     const placed = work.map(async (one) => {
       const { about } = one.entry;
       return { ...one, place: about.place ?? (await this.placeOf()?.(about)) };

@@ -198,7 +198,11 @@ export class CoreOutbox<Data extends object> {
    * Takes a change out that the site has never heard of. Gives whether it was one: otherwise the site may have it, and
    * the change stays, with what is known of its versions.
    */
-  async takeBack(item: string | number, key: string | number, siteId?: string): Promise<boolean> {
+  async takeBack(
+    item: string | number,
+    key: string | number,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<boolean> {
     const entry = await this.get(item, key, siteId);
     if (!entry || entry.earlier.length) {
       return false;
