@@ -17,7 +17,8 @@ export class CoreTypedText {
   private readonly site = CoreSites.instance.getCurrentSite();
   private kept = { name: '', text: '' };
   private timer?: ReturnType<typeof setTimeout>;
-  private held = 0;
+  /** Words that are on their way. */
+  private readonly held: string[] = [];
   /** What has come back. */
   private returned = '';
 
@@ -51,17 +52,9 @@ export class CoreTypedText {
    * @returns To be called when they have arrived, or are given back.
    */
   hold(words: string): () => void {
-    if (!this.held++) {
-      void this.store({ name: this.name(), text: words });
-    }
-    let isOver = false;
-    return () => {
-      if (!isOver) {
-        isOver = true;
-        this.held--;
-        void this.keep();
-      }
-    };
+    this.held.push(words);
+    void this.keep();
+    return () => this.letGo(words);
   }
 
   /** The words are there again, before whatever was typed since. */
@@ -71,25 +64,28 @@ export class CoreTypedText {
     const since = text.slice(before.length);
     this.returned = before + (before && '\n') + words;
     this.text.set(this.returned + (since.trim() && !since.startsWith('\n') ? '\n' : '') + since);
+    this.letGo(words);
+  }
+
+  private letGo(words: string): void {
+    const place = this.held.indexOf(words);
+    if (place >= 0) {
+      this.held.splice(place, 1);
+      void this.keep();
+    }
   }
 
   private async keep(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
-    const now = { name: this.name(), text: this.text().trim() && this.text() };
-    const isKept = now.text === this.kept.text && (!now.text || now.name === this.kept.name);
-    if (this.held || isKept) {
+    const text = [...this.held, this.text()].filter((words) => words.trim()).join('\n');
+    const name = this.name();
+    if (text === this.kept.text && (!text || name === this.kept.name)) {
       return;
     }
-    await this.store(now);
-  }
-
-  private async store(now: { name: string; text: string }): Promise<void> {
-    this.kept = now;
+    this.kept = { name, text };
     if (this.site) {
-      await ignoreErrors(
-        now.text ? this.site.setLocalSiteConfig(now.name, now.text) : this.site.deleteSiteConfig(now.name),
-      );
+      await ignoreErrors(text ? this.site.setLocalSiteConfig(name, text) : this.site.deleteSiteConfig(name));
     }
   }
 }
