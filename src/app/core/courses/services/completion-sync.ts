@@ -5,7 +5,7 @@ import { isWebServiceError } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
-import { COMPLETION_OUTBOX, CoreCourseCompletionChange, sendCompletion } from './completion';
+import { COMPLETION_OUTBOX, CoreCourseCompletionChange, keepMarks, sendCompletion } from './completion';
 import { CoreCourse } from './course';
 
 /** Sends what was marked as done without a network. An item is a course. */
@@ -47,6 +47,13 @@ export class CoreCourseCompletionSyncProvider extends CoreOutboxSync<CoreCourseC
       const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
       return this.describe(entry, 'core.course.warningofflinemanualcompletiondeleted', siteId, reason);
     }
+  }
+
+  protected override async delivered(
+    { item }: CoreOutboxEntry<CoreCourseCompletionChange>,
+    siteId: string,
+  ): Promise<void> {
+    keepMarks(Number(item), siteId);
   }
 
   private async describe(

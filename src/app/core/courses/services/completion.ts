@@ -1,8 +1,9 @@
 import type { CoreSite } from '@/classes/site';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreStatusAnswer, checkStatus, isWebServiceError } from '@/services/utils/utils/ws-errors';
-import { CoreApp, CoreSites } from '@/singletons/companions';
+import { CoreApp, CoreSites, CoreSync } from '@/singletons/companions';
 import { CoreOutbox } from '@/services/sync/outbox';
-import { CoreCourseProvider } from './course';
+import { CoreCourse, CoreCourseProvider } from './course';
 import type { CoreCourseModuleCompletionRecord, CoreCourseModuleRecord } from './records';
 
 /** A module that the user marked as done by hand, or not done any more. */
@@ -15,6 +16,9 @@ export interface CoreCourseCompletionChangedData {
   cmId: number;
   completion: CoreCourseModuleCompletionRecord;
 }
+
+/** Milliseconds: people tick one box after the other, and a course is long to read. */
+const REREAD_DELAY = 2000;
 
 /** By course; the key of a change is the number of its module. */
 export const COMPLETION_OUTBOX = new CoreOutbox<CoreCourseCompletionChange>('CoreCourseCompletion');
@@ -33,25 +37,56 @@ export async function changeCompletion(
     state: completed ? CoreCourseProvider.COMPLETION_COMPLETE : CoreCourseProvider.COMPLETION_INCOMPLETE,
   };
 
-  const waiting = await COMPLETION_OUTBOX.get(courseId, cmId, siteId);
-  if (CoreApp.instance.isOnline()) {
-    try {
-      await sendCompletion(site, cmId, completed);
-      if (waiting) {
-        await COMPLETION_OUTBOX.remove(waiting, siteId);
-      }
-      return { ...changed, offline: false };
-    } catch (error) {
-      if (isWebServiceError(error)) {
-        throw error;
-      }
+  const block = [COMPLETION_OUTBOX.name, courseId, String(cmId), siteId] as const;
+  CoreSync.instance.blockOperation(...block);
+  try {
+    const offline = !CoreApp.instance.isOnline() || !(await sendNow(site, courseId, cmId, completed));
+    if (offline) {
+      // Also back to what the site knows: it may have got a mark whose answer was lost.
+      const about = { courseId, cmId, written: [], isWhole: true };
+      await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed }, about }, siteId);
     }
+    return { ...changed, offline };
+  } finally {
+    CoreSync.instance.unblockOperation(...block);
   }
+}
 
-  // Also back to what the site knows: it may have got a mark whose answer was lost.
-  const about = { courseId, cmId, written: [], isWhole: true };
-  await COMPLETION_OUTBOX.put({ item: courseId, key: cmId, data: { completed }, about }, siteId);
-  return { ...changed, offline: true };
+/** Gives whether the site could be reached. */
+async function sendNow(site: CoreSite, courseId: number, cmId: number, completed: boolean): Promise<boolean> {
+  const siteId = site.getId();
+  // A former mark that is just being sent would take the place of this one.
+  await CoreSync.instance.waitForSync(COMPLETION_OUTBOX.name, courseId, siteId);
+  const waiting = await COMPLETION_OUTBOX.get(courseId, cmId, siteId);
+  try {
+    await sendCompletion(site, cmId, completed);
+  } catch (error) {
+    if (isWebServiceError(error)) {
+      throw error;
+    }
+    return false;
+  }
+  if (waiting) {
+    await COMPLETION_OUTBOX.remove(waiting, siteId);
+  }
+  keepMarks(courseId, siteId);
+  return true;
+}
+
+const rereads = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** The site has new marks: the device reads them again, or the course would lack them as soon as the network is gone. */
+export function keepMarks(courseId: number, siteId: string): void {
+  const key = `${siteId} ${courseId}`;
+  const read = async (): Promise<unknown> => CoreCourse.instance.getSections(courseId, { siteId });
+  clearTimeout(rereads.get(key));
+  rereads.set(
+    key,
+    setTimeout(() => {
+      rereads.delete(key);
+      void ignoreErrors(read());
+    }, REREAD_DELAY),
+  );
 }
 
 /** Fails with the site's reason when it refuses. */

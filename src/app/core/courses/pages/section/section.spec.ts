@@ -7,6 +7,7 @@ import { indexScreen } from '@/features/page/handlers';
 import { CoreApp, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { eventually } from '@testing/eventually';
 import { openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { CoreCourseModuleCompletionComponent } from '../../components/module-completion/module-completion';
@@ -84,6 +85,34 @@ describe('the page of a course', () => {
     CoreApp.instance.setForceOffline(false);
     await CoreCourseCompletionSync.instance.syncAll();
     expect(await isDone('Find your way')).toBe(true);
+  });
+
+  it('what was marked last counts, also while the mark before is being sent', async () => {
+    const demo = await open();
+    CoreApp.instance.setForceOffline(true);
+    await page.getByRole('button', { name: /Done: Find your way/ }).click();
+    await expect.element(page.getByText('Not sent yet')).toBeVisible();
+
+    const asked = 'core_completion_get_activities_completion_status';
+    await demo.control({ faults: [{ kind: 'slow', function: asked, delay: 1000 }] });
+    CoreApp.instance.setForceOffline(false);
+    const syncing = CoreCourseCompletionSync.instance.syncAll();
+    await eventually(async () => expect(JSON.stringify(await demo.requests())).toContain(asked));
+    await page.getByRole('button', { name: /Not done yet: Find your way/ }).click();
+    await syncing;
+    await expect.element(page.getByRole('button', { name: /Done: Find your way/ })).toBeVisible();
+    await eventually(async () => expect(await isDone('Find your way')).toBe(true));
+  });
+
+  it('shows without a network what the site was told', async () => {
+    await open();
+    await page.getByRole('button', { name: /Done: Find your way/ }).click();
+    await expect.element(page.getByRole('button', { name: /Not done yet: Find your way/ })).toBeVisible();
+    const known = async () => {
+      const modules = (await CoreCourse.instance.getKnownSections(COURSE)).flatMap((section) => section.modules);
+      return modules.find(({ name }) => name === 'Find your way')?.completiondata?.state;
+    };
+    await eventually(async () => expect(await known()).toBe(0));
   });
 
   it('keeps what was marked while an older answer was on its way', async () => {
