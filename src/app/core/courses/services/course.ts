@@ -77,7 +77,6 @@ export class CoreCourseProvider {
   ): Promise<CoreCourseModuleRecord> {
     const site = await CoreSites.instance.getSite(siteId);
     const preSets = {
-      cacheKey: this.getModuleCacheKey(cmId),
       ...(component && { component, componentId: cmId }),
       ...getReadingStrategyPreSets(readingStrategy),
     };
@@ -100,7 +99,7 @@ export class CoreCourseProvider {
   /** For who knows only the number of a module. */
   async getModulePlace(cmId: number, siteId?: string): Promise<CoreCourseModulePlace> {
     try {
-      return await this.readPlace('core_course_get_course_module', { cmid: cmId }, `place:${cmId}`, siteId);
+      return await this.readPlace('core_course_get_course_module', { cmid: cmId }, siteId);
     } catch (error) {
       const known = await this.findKnownModule(({ id }) => id === cmId, siteId);
       if (!known) {
@@ -114,7 +113,7 @@ export class CoreCourseProvider {
   async getModulePlaceByInstance(modName: string, instance: number, siteId?: string): Promise<CoreCourseModulePlace> {
     const method = 'core_course_get_course_module_by_instance';
     try {
-      return await this.readPlace(method, { module: modName, instance }, `place:${modName}:${instance}`, siteId);
+      return await this.readPlace(method, { module: modName, instance }, siteId);
     } catch (error) {
       const isWanted = (module: CoreCourseModuleRecord) => module.modname === modName && module.instance === instance;
       const known = await this.findKnownModule(isWanted, siteId);
@@ -237,7 +236,6 @@ export class CoreCourseProvider {
   private async readPlace(
     method: string,
     data: object,
-    cacheKey: string,
     siteId?: string,
   ): Promise<CoreCourseModulePlace> {
     const site = await CoreSites.instance.getSite(siteId);
@@ -245,7 +243,7 @@ export class CoreCourseProvider {
       method,
       data,
       // A module never moves to another course.
-      { cacheKey: `CoreCourse:${cacheKey}`, omitExpires: true },
+      { omitExpires: true },
     );
     const { cm } = await reading.catch((error: unknown) => {
       throw isGone(error) ? moduleNotFound() : error;
@@ -261,10 +259,6 @@ export class CoreCourseProvider {
 
   private getSectionsCacheKey(courseId: number): string {
     return `CoreCourse:sections:${courseId}`;
-  }
-
-  private getModuleCacheKey(cmId: number): string {
-    return `CoreCourse:module:${cmId}`;
   }
 }
 

@@ -10,7 +10,6 @@ import { makeSingleton } from '@/singletons/singleton';
 import { SiteCourse, joinCourses, toCourse } from './course-records';
 import type { CoreCourseCategoryRecord, CoreCourseRecord } from './records';
 
-const USER_COURSES_CACHE_KEY = 'CoreCourses:usercourses';
 const DETAILS_CACHE_KEY = 'CoreCourses:usercoursesdetails';
 const SEARCH_PAGE_SIZE = 20;
 const AREAS = 'core_course_get_user_navigation_options';
@@ -83,7 +82,7 @@ export class CoreCoursesProvider {
     const courses = await site.read<SiteCourse[]>(
       'core_enrol_get_users_courses',
       { userid: site.getUserId() },
-      { cacheKey: USER_COURSES_CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
+      getReadingStrategyPreSets(options.readingStrategy),
     );
     return courses.map((course) => toCourse(course, true, colorsOf(site)));
   }
@@ -165,7 +164,6 @@ export class CoreCoursesProvider {
       'core_course_get_courses_by_field',
       field ? { field, value } : {},
       {
-        cacheKey: this.getCoursesByFieldCacheKey(field, value),
         updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...getReadingStrategyPreSets(options.readingStrategy),
       },
@@ -203,7 +201,6 @@ export class CoreCoursesProvider {
       AREAS,
       { courseids: [courseId] },
       {
-        cacheKey: areasCacheKey(courseId),
         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
         ...getReadingStrategyPreSets(options.readingStrategy),
       },
@@ -250,7 +247,6 @@ export class CoreCoursesProvider {
         addsubcategories: addSubcategories,
       },
       {
-        cacheKey: this.getCategoriesCacheKey(categoryId, addSubcategories),
         updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...getReadingStrategyPreSets(options.readingStrategy),
       },
@@ -315,14 +311,6 @@ export class CoreCoursesProvider {
     const own = (await ignoreErrors(this.getUserCourses(options))) ?? [];
     return new Set(own.map(({ id }) => id));
   }
-
-  private getCoursesByFieldCacheKey(field = '', value: string | number = ''): string {
-    return `CoreCourses:coursesbyfield:${field}:${value}`;
-  }
-
-  private getCategoriesCacheKey(categoryId: number, addSubcategories: boolean): string {
-    return `CoreCourses:categories:${categoryId}:${addSubcategories}`;
-  }
 }
 
 export class CoreCourses extends makeSingleton(CoreCoursesProvider) {}
@@ -331,5 +319,3 @@ export class CoreCourses extends makeSingleton(CoreCoursesProvider) {}
 function colorsOf(site: CoreSite): string[] {
   return Array.from({ length: 10 }, (_, index) => site.getStoredConfig(`core_admin_coursecolor${index + 1}`) ?? '');
 }
-
-const areasCacheKey = (courseId: number): string => `CoreCourses:areas:${courseId}`;

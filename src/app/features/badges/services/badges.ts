@@ -61,7 +61,7 @@ export class AddonBadgesProvider {
     const { badges } = await site.read<{ badges: AddonBadgesIssuedBadge[] }>(
       'core_badges_get_user_badges',
       { courseid: courseId, userid: userId },
-      { cacheKey: cacheKey(courseId, userId), ...getReadingStrategyPreSets(readingStrategy) },
+      getReadingStrategyPreSets(readingStrategy),
     );
     return badges;
   }
@@ -72,7 +72,3 @@ export class AddonBadgesProvider {
 }
 
 export class AddonBadges extends makeSingleton(AddonBadgesProvider) {}
-
-function cacheKey(courseId: number, userId: number): string {
-  return `AddonBadges:badges:${courseId}:${userId}`;
-}

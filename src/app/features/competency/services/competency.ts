@@ -24,7 +24,6 @@ export class AddonCompetencyProvider {
     const { plans } = await read<{ plans: SitePlan[] }>(
       'tool_lp_data_for_plans_page',
       { userid },
-      plansKey(userid),
       options,
     );
     return plans.map(withColor);
@@ -34,7 +33,6 @@ export class AddonCompetencyProvider {
     const data = await read<AddonCompetencyPlanData & { plan: SitePlan }>(
       'tool_lp_data_for_plan_page',
       { planid: planId },
-      planKey(planId),
       options,
     );
     return { ...data, plan: withColor(data.plan) };
@@ -48,7 +46,6 @@ export class AddonCompetencyProvider {
     const { usercompetencysummary } = await read<{ usercompetencysummary: AddonCompetencyUserCompetencySummary }>(
       'tool_lp_data_for_user_competency_summary_in_plan',
       { competencyid: competencyId, planid: planId },
-      inPlanKey(planId, competencyId),
       options,
     );
     return usercompetencysummary;
@@ -67,7 +64,6 @@ export class AddonCompetencyProvider {
     }>(
       'tool_lp_data_for_user_competency_summary_in_course',
       { userid, competencyid: competencyId, courseid: courseId },
-      `${inCourseKey(courseId, competencyId)}${userid}`,
       options,
     );
     return { ...usercompetencysummary, coursemodules };
@@ -78,7 +74,6 @@ export class AddonCompetencyProvider {
     const { competency } = await read<AddonCompetencyUserCompetencySummary>(
       'tool_lp_data_for_user_competency_summary',
       { userid, competencyid: competencyId },
-      summaryKey(competencyId),
       options,
     );
     return competency;
@@ -93,7 +88,6 @@ export class AddonCompetencyProvider {
     const own = await read<AddonCompetencyCourseCompetencies>(
       'tool_lp_data_for_course_competencies_page',
       { courseid: courseId },
-      courseKey(courseId),
       options,
     );
     const ownId = await personOrSelf(undefined, options.siteId);
@@ -126,11 +120,10 @@ export class AddonCompetency extends makeSingleton(AddonCompetencyProvider) {}
 async function read<Answer>(
   name: string,
   data: Record<string, number>,
-  cacheKey: string,
   { siteId, readingStrategy }: CoreReadOptions,
 ): Promise<Answer> {
   const site = await CoreSites.instance.getSite(siteId);
-  return site.read<Answer>(name, data, { cacheKey, ...getReadingStrategyPreSets(readingStrategy) });
+  return site.read<Answer>(name, data, getReadingStrategyPreSets(readingStrategy));
 }
 
 async function personOrSelf(userId?: number, siteId?: string): Promise<number> {
@@ -140,12 +133,3 @@ async function personOrSelf(userId?: number, siteId?: string): Promise<number> {
 function withColor(plan: SitePlan): AddonCompetencyPlan {
   return { ...plan, statuscolor: PLAN_COLORS[plan.status] ?? 'medium' };
 }
-
-const plansKey = (userId: number): string => `AddonCompetency:plans:${userId}`;
-const planKey = (planId: number): string => `AddonCompetency:plan:${planId}`;
-const inPlanKey = (planId: number, competencyId: number): string => `AddonCompetency:inplan:${planId}:${competencyId}`;
-/** What all people have in common: the id of one follows. */
-const inCourseKey = (courseId: number, competencyId?: number): string =>
-  `AddonCompetency:incourse:${courseId}:${competencyId ? `${competencyId}:` : ''}`;
-const summaryKey = (competencyId: number): string => `AddonCompetency:summary:${competencyId}`;
-const courseKey = (courseId: number): string => `AddonCompetency:course:${courseId}`;

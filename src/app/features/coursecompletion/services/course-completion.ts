@@ -47,7 +47,6 @@ export class AddonCourseCompletionProvider {
       'core_completion_get_course_completion_status',
       { courseid: courseId, userid: userId || site.getUserId() },
       {
-        cacheKey: cacheKey(site, courseId, userId),
         // Asking again and again would not change it.
         cacheErrors: NOT_TRACKED,
         ...getReadingStrategyPreSets(options.readingStrategy),
@@ -76,7 +75,3 @@ export class AddonCourseCompletionProvider {
 }
 
 export class AddonCourseCompletion extends makeSingleton(AddonCourseCompletionProvider) {}
-
-function cacheKey(site: CoreSite, courseId: number, userId?: number): string {
-  return `AddonCourseCompletion:${courseId}:${userId || site.getUserId()}`;
-}

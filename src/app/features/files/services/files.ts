@@ -52,7 +52,6 @@ interface FileRecord {
 }
 
 const TOP: Omit<Folder, 'contextid'> = { component: '', filearea: '', itemid: 0, filepath: '', filename: '' };
-const ROOT_CACHE_KEY = 'AddonFiles:';
 
 /** Files that belong to no course: the user's own, and what the site offers to everybody. */
 @Injectable({ providedIn: 'root' })
@@ -84,7 +83,6 @@ export class AddonFilesProvider {
       'core_files_get_files',
       link ? { ...readLink(link) } : topOf(root, site),
       {
-        cacheKey: folderCacheKey(root, link),
         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
         ...getReadingStrategyPreSets(readingStrategy),
       },
@@ -111,7 +109,6 @@ export class AddonFilesProvider {
       'core_user_get_private_files_info',
       { userid: site.getUserId() },
       {
-        cacheKey: `${ROOT_CACHE_KEY}info`,
         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
         ...getReadingStrategyPreSets(readingStrategy),
       },
@@ -157,8 +154,4 @@ function readLink(link: string): Folder {
     filepath: text('filepath'),
     filename: text('filename'),
   };
-}
-
-function folderCacheKey(root: AddonFilesRoot, link?: string): string {
-  return `${ROOT_CACHE_KEY}folder:${link ?? root}`;
 }

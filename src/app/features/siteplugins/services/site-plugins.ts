@@ -22,8 +22,6 @@ import {
 } from './plugin-records';
 import { runScript } from './run-script';
 
-const LIST_CACHE_KEY = 'CoreSitePlugins:plugins';
-
 /** What the app asks for at its start must not hold it up each time. */
 const AT_THE_START: CoreSiteRequestPreSets = {
   updateFrequency: CoreSite.FREQUENCY_RARELY,
@@ -87,7 +85,7 @@ export class CoreSitePluginsProvider {
     const { plugins } = await site.read<{ plugins: SitePluginRecord[] }>(
       'tool_mobile_get_plugins_supporting_mobile',
       {},
-      { ...AT_THE_START, cacheKey: LIST_CACHE_KEY, ...getReadingStrategyPreSets(options.readingStrategy) },
+      { ...AT_THE_START, ...getReadingStrategyPreSets(options.readingStrategy) },
     );
     const enabled = plugins
       .map(toPlugin)
@@ -152,7 +150,6 @@ export class CoreSitePluginsProvider {
       'tool_mobile_get_content',
       { component, method, args: await toPairs(args, site) },
       {
-        cacheKey: contentCacheKey(component, method, args),
         ...getReadingStrategyPreSets(options.readingStrategy),
         ...options.preSets,
       },
@@ -273,11 +270,6 @@ function removeStyles(address?: string): void {
       link.remove();
     }
   });
-}
-
-function contentCacheKey(component: string, method: string, args: Readonly<Record<string, unknown>>): string {
-  const sorted = Object.entries(args).sort(([a], [b]) => (a < b ? -1 : 1));
-  return `CoreSitePlugins:content:${component}:${method}:${JSON.stringify(sorted)}`;
 }
 
 /** Sites take names and values. They always want to know for whom, and in which language. */
