@@ -10,7 +10,7 @@ import { Network } from '@/singletons/platform';
 import { moduleRoute } from './frame/module-route';
 import { initCoreCoursePlacesDB } from './services/course-places';
 import { initCoreCourseDB } from './services/course-status';
-import { courseLinks } from './services/course-links';
+import { courseLinks, dashboardLinks } from './services/course-links';
 import { CoreCourseFormatDelegate } from './services/format-delegate';
 import { moduleLinks } from './services/module-links';
 import { singleActivityFormat } from './services/single-activity-format';
@@ -74,6 +74,7 @@ export class CoreCoursesModule {
     });
     inject(CoreContentLinksDelegate).registerHandler(moduleLinks);
     inject(CoreContentLinksDelegate).registerHandler(courseLinks);
+    inject(CoreContentLinksDelegate).registerHandler(dashboardLinks);
     inject(CoreCourseFormatDelegate).registerHandler(singleActivityFormat);
     inject(CoreCronDelegate).register(
       outboxJob(

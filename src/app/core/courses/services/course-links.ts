@@ -1,4 +1,5 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
+import { CoreSites } from '@/singletons/companions';
 
 /** Links to a course, or to a section of it. */
 export const courseLinks: CoreContentLinksHandler = {
@@ -15,6 +16,22 @@ export const courseLinks: CoreContentLinksHandler = {
           { sectionId: Number(sectionid) || undefined, sectionNumber: place && Number(place) },
           siteId,
         );
+      },
+    },
+  ],
+};
+
+/** Links to the dashboard: on the site, everybody begins there. */
+export const dashboardLinks: CoreContentLinksHandler = {
+  name: 'CoreDashboardLinks',
+  handles: (url) => /\/my\/((index|courses)\.php)?([?#]|$)/.test(url),
+  isEnabled: async (siteId) =>
+    !(await CoreSites.instance.isFeatureDisabled('CoreMainMenuDelegate_CoreCourses', siteId)),
+  getActions: () => [
+    {
+      action: async (siteId) => {
+        const { CoreLoginHelper } = await import('@/core/login/services/helper');
+        await CoreLoginHelper.instance.redirect('home', {}, siteId);
       },
     },
   ],
