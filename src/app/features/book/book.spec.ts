@@ -30,6 +30,16 @@ describe('a book', () => {
     await expect.element(page.getByText('Each one comes back to its own scar in the rock.')).toBeVisible();
   });
 
+  it('does not open by a link to a chapter where the site has switched books off', async () => {
+    const demo = demoSite();
+    await demo.control({
+      settings: { config: { tool_mobile_disabledfeatures: 'CoreCourseModuleDelegate_AddonModBook' } },
+    });
+    const site = await signIn(demo);
+    const link = `${site.getURL()}/mod/book/view.php?id=${POCKET_GUIDE}&chapterid=3`;
+    expect(await CoreContentLinksHelper.instance.handleLink(link)).toBe(false);
+  });
+
   it('is open at the same chapter when the phone loads it again', async () => {
     await signIn(demoSite());
     const pages = await openPages(`/home/book/${POCKET_GUIDE}`);

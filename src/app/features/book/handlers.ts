@@ -1,6 +1,7 @@
 import type { CoreContentLinksHandler } from '@/core/content-links/services/delegate';
-import type { CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
+import { CoreCourseModules, type CoreCourseModuleHandler } from '@/core/courses/services/module-delegate';
 import type { CoreCourseModulePrefetchHandler } from '@/core/courses/services/module-prefetch-delegate';
+import { CoreSites } from '@/singletons/companions';
 
 export const indexScreen = async () => (await import('./components/index/index')).AddonModBookIndexComponent;
 
@@ -18,7 +19,11 @@ export const chapterLinks: CoreContentLinksHandler = {
   name: 'AddonModBookChapter',
   priority: 1,
   handles: (url) => /\/mod\/book\/view\.php\?.*\bchapterid=/.test(url),
-  isEnabled: (_siteId, _url, { id, chapterid }) => Number(id) > 0 && Number(chapterid) > 0,
+  isEnabled: async (siteId, _url, { id, chapterid }) =>
+    Number(id) > 0 &&
+    Number(chapterid) > 0 &&
+    // Else the page opens that says so.
+    !CoreCourseModules.instance.isModuleTypeDisabled('book', await CoreSites.instance.getSite(siteId)),
   getActions: (_siteIds, _url, { id, chapterid }) => [
     {
       action: (_siteId, pages) =>
