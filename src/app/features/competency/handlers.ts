@@ -9,7 +9,9 @@ import { CoreNavigator, CoreSites } from '@/singletons/companions';
 const name = 'AddonCompetency';
 const PLANS = 'AddonCompetencyPlanListPage';
 const COURSE = 'AddonCompetencyCourseCompetenciesPage';
-const isEnabled = (): boolean => CoreSites.instance.wsAvailableInCurrentSite('tool_lp_data_for_plans_page');
+const isOffered = (site = CoreSites.instance.getCurrentSite()): boolean =>
+  !!site?.wsAvailable('tool_lp_data_for_plans_page');
+const isEnabled = (): boolean => isOffered();
 
 /** The user's own learning plans. */
 export const plansMenu: CoreMainMenuHandler = {
@@ -74,7 +76,8 @@ export const competencyLinks: CoreContentLinksHandler = {
   isEnabled: async (siteId, url) => {
     // Each goes with the entry that leads to the same screen.
     const registry = /course\w*\.php/.test(url) ? 'CoreCourseOptionsDelegate_' : 'CoreMainMenuDelegate_';
-    return !(await CoreSites.instance.isFeatureDisabled(registry + name, siteId));
+    const site = await CoreSites.instance.getSite(siteId);
+    return isOffered(site) && !site.isFeatureDisabled(registry + name);
   },
   getActions: (_siteIds, url, { id, planid, courseid, userid, competencyid }) => [
     {

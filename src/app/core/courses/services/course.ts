@@ -233,11 +233,7 @@ export class CoreCourseProvider {
     return toSections(reply, await CoreLang.instance.getCurrentLanguage());
   }
 
-  private async readPlace(
-    method: string,
-    data: object,
-    siteId?: string,
-  ): Promise<CoreCourseModulePlace> {
+  private async readPlace(method: string, data: object, siteId?: string): Promise<CoreCourseModulePlace> {
     const site = await CoreSites.instance.getSite(siteId);
     const reading = site.read<{ cm: { id: number; course: number; modname: string; instance: number } }>(
       method,

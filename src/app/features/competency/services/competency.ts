@@ -21,11 +21,7 @@ const PLAN_COLORS = ['medium', 'primary', 'success', 'warning', 'warning'];
 export class AddonCompetencyProvider {
   async getLearningPlans(userId?: number, options: CoreReadOptions = {}): Promise<AddonCompetencyPlan[]> {
     const userid = await personOrSelf(userId, options.siteId);
-    const { plans } = await read<{ plans: SitePlan[] }>(
-      'tool_lp_data_for_plans_page',
-      { userid },
-      options,
-    );
+    const { plans } = await read<{ plans: SitePlan[] }>('tool_lp_data_for_plans_page', { userid }, options);
     return plans.map(withColor);
   }
 
