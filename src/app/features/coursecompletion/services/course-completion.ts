@@ -1,5 +1,4 @@
 import { Injectable } from '@angular/core';
-import type { CoreSite } from '@/classes/site';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { makeSure } from '@/services/sync/lost-answer';
 import { CoreStatusAnswer, checkStatus, errorCodeOf } from '@/services/utils/utils/ws-errors';
