@@ -213,6 +213,28 @@ describe('a forum', () => {
     expect(await findAgain('ion-input')).toHaveProperty('value', 'Life jackets');
   });
 
+  it.each([
+    ['for a group that its author has left since never goes to another one', 'student', undefined, BLUE_BOAT + 1],
+    ['for all groups reaches the others when one is gone', 'teacher', [98765, BLUE_BOAT], BLUE_BOAT],
+  ])('a discussion %s', async (_, username, groupIds, wanted) => {
+    await open(username);
+    const text = { timecreated: 9, subject: 'Paint', message: '<p>We need some.</p>' };
+    const own = { groupId: BLUE_BOAT + 1, groupIds, subscribe: true, pin: false };
+    expect(await post(discussionChange({ ...place(), ...text, ...own }))).toHaveProperty('refusal');
+
+    const find = openPage(AddonModForumNewDiscussionPage, { timeCreated: 9 });
+    (await find('.divider')).click();
+    await find('ion-select');
+    await demo.control({ clearRequests: true });
+    (await find('ion-card + .core-actions ion-button:last-child')).click();
+    const groups = async () =>
+      (await demo.requests())
+        .flatMap(({ functions }) => functions)
+        .filter(({ name }) => name === 'mod_forum_add_discussion')
+        .map(({ args }) => (args as { groupid: string }).groupid);
+    await eventually(async () => expect(await groups()).toEqual([String(wanted)]));
+  });
+
   it('keeps what the site refuses, and sends it again only when the user wants that', async () => {
     await open();
     const locked = (await readList()).find(({ locked }) => locked)!;

@@ -93,12 +93,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       .filter((id) => id !== AddonModForumProvider.ALL_PARTICIPANTS),
   );
   protected readonly showGroups = signal(false);
-  /** The user's choice is kept beside it: the next answer of the site may offer that group again. */
-  protected readonly groupId = computed(() => {
-    const { groupId } = this.newDiscussion();
-    const [first] = this.groups();
-    return !first || this.groups().some(({ id }) => id === groupId) ? groupId : first.id;
-  });
+  /** What was written for one group never goes to another by itself: if its author has left it, the site says so. */
+  protected readonly groupId = computed(() => this.newDiscussion().groupId || (this.groups()[0]?.id ?? 0));
   protected readonly canPin = signal(false);
   protected readonly canCreateAttachments = signal(true);
   protected readonly hasOffline = computed(() => this.storedTime() > 0);
@@ -182,7 +178,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       const timecreated =
         this.storedTime() || (await AddonModForumOffline.instance.getFreeTime(place.forumId, this.siteId));
       const text = { subject, message: message ?? '' };
-      const groupIds = postToAllGroups ? (this.storedGroupIds ?? this.groupIds()) : undefined;
+      const groupIds = postToAllGroups ? this.getLackingGroups() : undefined;
       const discussion = { ...place, ...text, timecreated, groupId, groupIds, subscribe, pin: pin && this.canPin() };
       const change = discussionChange(discussion, files.length || this.storedTime() ? files : undefined);
 
@@ -233,6 +229,12 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     if (!this.destroyRef.destroyed) {
       await CoreNavigator.instance.back();
     }
+  }
+
+  /** A group that is gone by now must not hold up the others. */
+  private getLackingGroups(): number[] {
+    const left = this.storedGroupIds?.filter((id) => this.groupIds().includes(id));
+    return left?.length ? left : (this.storedGroupIds ?? this.groupIds());
   }
 
   private hasChanged(): boolean {
