@@ -1,14 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 import { scopeStyles } from '@/components/style/scope-styles';
 import { CoreSyncPageBlock } from '@/services/sync/page-block';
-import { CoreApp, CoreFile } from '@/singletons/companions';
+import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { answerAlert } from '@testing/dialogs';
-import { eventually } from '@testing/eventually';
+import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataTemplateComponent } from './components/template/template';
+import { AddonModDataEditPage } from './pages/edit/edit';
 import { AddonModDataEntryPage } from './pages/entry/entry';
 import { readContent, readCriteria, rulesOf } from './fields/rules';
 import { deleteEntry, saveEntry, setApproved, undoDelete } from './services/change-entry';
@@ -31,6 +32,7 @@ const COUNTED = 2140;
 const FINDS = 2141;
 const RECIPES = 2142;
 const HOSTILE = 2143;
+const RED_BOAT = 201;
 
 describe('a database', () => {
   setUpClient();
@@ -484,6 +486,33 @@ describe('a database', () => {
     expect(await AddonModDataOffline.instance.hasOfflineData(database.id)).toBe(false);
     await save({ ...values, [fields[1].name]: { content: '1' } });
     expect((await named('Whelk')).contents[picture.id].files).toHaveLength(2);
+  });
+
+  it('is still for the group that its author chose after the app was closed', async () => {
+    await open(FINDS, 'teacher');
+    const openForm = () => {
+      const { componentRef, nativeElement } = TestBed.createComponent(AddonModDataEditPage);
+      componentRef.setInput('cmId', FINDS);
+      componentRef.setInput('courseId', COURSE);
+      document.body.append(nativeElement);
+      onTestFinished(() => componentRef.destroy());
+      const find = (selector: string) =>
+        found(() => (nativeElement as HTMLElement).querySelector<HTMLElement & { value: unknown }>(selector));
+      const enter = async (selector: string, event: string, value: unknown) => {
+        const element = await find(selector);
+        element.value = value;
+        element.dispatchEvent(new CustomEvent(event, { detail: { value } }));
+      };
+      return { find, enter };
+    };
+    const { enter } = openForm();
+    await enter('core-group-selector ion-select', 'ionChange', RED_BOAT);
+    await enter('addon-mod-data-field-text ion-input', 'ionInput', 'Soup');
+    const kept = () => CoreSites.instance.getCurrentSite()?.getLocalSiteConfig(`AddonModDataEditPage:${FINDS}:`);
+    await eventually(async () => expect(await kept()).toContain('Soup'));
+
+    const { find } = openForm();
+    expect(await find('core-group-selector ion-select')).toHaveProperty('value', RED_BOAT);
   });
 
   it('can be approved by teachers, without a network too', async () => {

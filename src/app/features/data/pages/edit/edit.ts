@@ -36,8 +36,12 @@ import { AddonModDataSync } from '../../services/data-sync';
 /** Milliseconds for a slow site to say how an entry is now. */
 const PATIENCE = 5000;
 
-/** A short field that the user has filled in, and the mark of what the site had there. */
-type Unsaved = Omit<AddonModDataContent, 'files'> & { before: string };
+/** What isn't saved, beside the texts of editors and the files. */
+interface Unsaved {
+  /** The short fields that the user has filled in, each with the mark of what the site had there. */
+  contents: (Omit<AddonModDataContent, 'files'> & { before: string })[];
+  group: number;
+}
 
 interface Shown {
   data: AddonModDataRecord;
@@ -102,8 +106,8 @@ export class AddonModDataEditPage implements OnInit {
     () => `AddonModDataEditPage:${this.cmId()}:${this.entryId() ?? ''}`,
     () => {
       this.changes();
-      const shown = this.shown();
-      return shown && this.getUnsaved(shown);
+      const [shown, group] = [this.shown(), this.selectedGroup()];
+      return shown && this.hasChanged() ? { contents: this.getUnsaved(shown), group } : undefined;
     },
   );
   private readonly changes = toSignal(this.editForm.valueChanges);
@@ -141,12 +145,15 @@ export class AddonModDataEditPage implements OnInit {
         this.holdBack(data),
       ]);
       const original = await this.fetchEntry(data);
-      const group = Number(CoreGroups.instance.validateGroupId(this.group(), groupInfo));
-      this.selectedGroup.set(this.entryId() ? original.groupid : group);
       // All new entries have one draft: who comes back after a crash goes on with it.
       const draftId = AddonModDataSync.instance.getFirstId(this.entryId() ?? 0, this.siteId);
       const entry = { ...toForm(original, fieldsArray), id: draftId };
-      const unsaved = (await this.unsaved.restore()) ?? [];
+      const { contents: unsaved = [], group } = (await this.unsaved.restore()) ?? {};
+      // What was meant for one group must not be for all when it comes back.
+      const wanted = group ?? (this.entryId() ? original.groupid : this.group());
+      // The selector shows no other one.
+      const offered = Number(CoreGroups.instance.validateGroupId(wanted, groupInfo));
+      this.selectedGroup.set(this.isEditing() ? original.groupid : offered);
       const contents = { ...entry.contents };
       for (const { before: _before, ...content } of unsaved) {
         contents[content.fieldid] = { ...contents[content.fieldid], ...content };
@@ -277,17 +284,16 @@ export class AddonModDataEditPage implements OnInit {
     );
   }
 
-  private getUnsaved(shown: Shown): Unsaved[] | undefined {
+  private getUnsaved(shown: Shown): Unsaved['contents'] {
     const { fieldsArray, original } = shown;
     const contents = this.readForm(shown);
-    const unsaved = fieldsArray
+    return fieldsArray
       .filter((field) => field.type !== 'textarea' && !rulesOf(field).filesPart)
       .filter((field) => !isSameContent(field, contents[field.id], original.contents[field.id]))
       .map(({ id: fieldid }) => {
         const { content, content1 } = contents[fieldid];
         return { fieldid, content, content1, before: markOnSite(original, fieldid) };
       });
-    return unsaved.length ? unsaved : undefined;
   }
 
   private getOutdated(fields: readonly AddonModDataField[]): Set<number> {
