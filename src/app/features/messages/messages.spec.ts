@@ -14,7 +14,7 @@ import { signIn } from '@testing/signed-in';
 import { MESSAGES_ROUTES } from './messages-routes';
 import { AddonMessagesModule } from './messages.module';
 import { AddonMessages, AddonMessagesProvider } from './services/messages';
-import { AddonMessagesOffline, messageChange } from './services/messages-offline';
+import { AddonMessagesOffline, MESSAGES_OUTBOX, messageChange } from './services/messages-offline';
 import type { AddonMessagesMessage } from './services/messages-records';
 import { AddonMessagesSync } from './services/messages-sync';
 import {
@@ -190,6 +190,13 @@ describe('messages', () => {
     await demo.control({ faults: [{ kind: 'lost', function: 'core_message_send_instant_messages' }] });
     expect(await AddonMessagesSync.instance.save(write('ok', SAM))).toBe(true);
     expect(await textsWith(SAM)).toEqual(['ok', 'ok']);
+  });
+
+  it('arrive once when the app is closed just as the site has answered', async () => {
+    await start();
+    vi.spyOn(MESSAGES_OUTBOX, 'remove').mockRejectedValueOnce(new Error('Closed'));
+    expect(await AddonMessagesSync.instance.save(write('ok', SAM))).toBe(true);
+    expect(await textsWith(SAM)).toEqual(['ok']);
   });
 
   it('that the site refuses come back with its reason, and nothing waits', async () => {

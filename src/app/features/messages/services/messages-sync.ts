@@ -23,7 +23,7 @@ export interface AddonMessagesSentData extends AddonMessagesPlace {
 /** Milliseconds without a word after which a conversation may have gone on elsewhere. */
 const PAUSE = 10_000;
 
-/** Setting of a site: the mark of the last message that it took from this device, by conversation. */
+/** Setting of a site: the last message that it took from this device, by conversation: its mark, and its key here. */
 const LAST_SENT = 'AddonMessagesLastSent:';
 
 /** Sends messages, each once and in their order. */
@@ -70,9 +70,14 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     siteId: string,
   ): Promise<boolean> {
     const site = await CoreSites.instance.getSite(siteId);
+    const [lastMark, lastKey] = String(await site.getLocalSiteConfig(LAST_SENT + entry.item, 0)).split(' ');
+    if (lastKey === entry.key) {
+      // The app was closed before the entry was gone.
+      return true;
+    }
     const options = { siteId, readingStrategy: ReadingStrategy.OnlyNetwork };
     const { messages, conversationId } = await this.readNewest(entry.data, options);
-    const before = [...entry.known, await site.getLocalSiteConfig<number>(LAST_SENT + entry.item, 0)];
+    const before = [...entry.known, Number(lastMark)];
     // Of several, the one that was sent first.
     const found = messages.findLast(
       (message) =>
@@ -122,7 +127,8 @@ export class AddonMessagesSyncProvider extends CoreOutboxSync<AddonMessagesUnsen
     siteId: string,
   ): Promise<void> {
     // Before the entry goes: who says the same twice has said it twice.
-    await (await CoreSites.instance.getSite(siteId)).setLocalSiteConfig(LAST_SENT + item, markOf(message));
+    const site = await CoreSites.instance.getSite(siteId);
+    await site.setLocalSiteConfig(LAST_SENT + item, `${markOf(message)} ${key}`);
     const sent: AddonMessagesSentData = { key, message, conversationId, userId: data.userId };
     CoreEvents.trigger(AddonMessagesSyncProvider.SENT_EVENT, sent, siteId);
     const news: AddonMessagesNewMessageData = { message, conversationId, userId: data.userId };
