@@ -95,6 +95,17 @@ describe('plugins of a site', () => {
     expect([screen.canRefresh(), screen.canPrefetch(), screen.canRemoveFiles()]).toEqual([true, false, false]);
   });
 
+  it('do not hide a course while one of them is stuck, and have their place in it later', async () => {
+    const demo = demoSite();
+    await demo.control({ faults: [{ kind: 'slow', function: 'tool_mobile_get_content', delay: 9000 }] });
+    await signIn(demo);
+    await openPages(`/home/course/${COURSE};sectionNumber=4`);
+    const row = page.getByTitle('Book a boat');
+    await expect.element(row, { timeout: 8000 }).toBeVisible();
+    await expect.element(row).not.toHaveClass('addon-mod-boat');
+    await expect.element(row, { timeout: 10_000 }).toHaveClass('addon-mod-boat');
+  });
+
   it('bring activities that are done when they were opened', async () => {
     await start();
     const isDone = async () => {

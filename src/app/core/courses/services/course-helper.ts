@@ -3,7 +3,7 @@ import { CoreCanceledError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
 import type { CorePageParams } from '@/services/navigator';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import { ignoreErrors } from '@/services/utils/utils/promises';
+import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { CoreDomUtils, CoreNavigator, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreConstants, CoreDownloadStatus } from '@/singletons/constants';
 import { makeSingleton } from '@/singletons/singleton';
@@ -17,6 +17,7 @@ import {
   inThisAccount,
 } from './course-downloads';
 import { CoreCourses } from './courses';
+import { PATIENCE_WITH_PLUGINS } from './format-delegate';
 import { CoreCourseModules } from './module-delegate';
 import { CoreCourseModulePrefetch } from './module-prefetch-delegate';
 import type { CoreCourseModuleRecord, CoreCourseRecord, CoreCourseSectionRecord } from './records';
@@ -95,7 +96,8 @@ export class CoreCourseHelperProvider {
     const sections = await CoreCourse.instance.getSections(courseId, options);
     const modules = sections.flatMap((section) => section.modules);
     const types = new Set(modules.map(({ modname }) => modname));
-    await Promise.all(Array.from(types, (type) => CoreCourseModules.instance.findHandler(type)));
+    const handlers = Promise.all(Array.from(types, (type) => CoreCourseModules.instance.findHandler(type)));
+    await ignoreErrors(timeoutPromise(handlers, PATIENCE_WITH_PLUGINS));
     for (const module of modules) {
       module.handlerData = CoreCourseModules.instance.getModuleRowData(module, courseId);
     }

@@ -3,6 +3,7 @@ import type { Type } from '@angular/core';
 import { CoreDelegate, CoreDelegateHandler } from '@/classes/delegate';
 import type { CoreWSFileRecord } from '@/classes/ws-file';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
+import { ignoreErrors, timeoutPromise } from '@/services/utils/utils/promises';
 import { makeSingleton } from '@/singletons/singleton';
 import type { CoreCourseRecord } from './records';
 
@@ -28,6 +29,15 @@ export interface CoreCourseFormatHandler extends CoreDelegateHandler {
   download?(course: CoreCourseRecord, options: Required<CoreReadOptions>): Promise<CoreWSFileRecord[]>;
 }
 
+/**
+ * How long a site may take to tell what its plugins add, in milliseconds. Then a course shows without that, and follows
+ * once it is known: one plugin that is stuck must not hide it.
+ */
+export const PATIENCE_WITH_PLUGINS = 4000;
+
+/** Those that every site has. Nothing about them is worth waiting for. */
+const PLAIN_FORMATS: readonly (string | undefined)[] = ['topics', 'weeks'];
+
 /** The course formats that look different from a plain list of sections. */
 @Injectable({ providedIn: 'root' })
 export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandler> {
@@ -39,7 +49,9 @@ export class CoreCourseFormatDelegate extends CoreDelegate<CoreCourseFormatHandl
   }
 
   async getFormatParts(course: CoreCourseRecord): Promise<CoreCourseFormatParts> {
-    const handler = await this.findHandler(course.format ?? '');
+    const handler = PLAIN_FORMATS.includes(course.format)
+      ? undefined
+      : await ignoreErrors(timeoutPromise(this.findHandler(course.format ?? ''), PATIENCE_WITH_PLUGINS));
     return { displaySectionSelector: true, displayBlocks: true, ...(await handler?.getParts(course)) };
   }
 

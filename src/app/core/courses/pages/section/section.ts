@@ -98,6 +98,8 @@ export class CoreCourseSectionPage implements OnInit {
         void ignoreErrors(this.update());
       }
     });
+    // Some rows may be those of a plugin that the site was slow to tell of.
+    listenToSite(CoreEvents.SITE_PLUGINS_LOADED, () => this.sections() && void ignoreErrors(this.update()));
     // The names of what is in a course come in one language.
     listenToSite(CoreEvents.LANGUAGE_CHANGED, () => void ignoreErrors(this.update()));
   }
