@@ -166,6 +166,19 @@ describe('an assignment', () => {
       expect(await AddonModAssignOffline.instance.getSubmission(assign.id)).toMatchObject({ id: waiting?.id });
     });
 
+    it('and a slow site never lets it look as if nothing was', async () => {
+      await open(REPORT);
+      await openPages(`/home/assign/${REPORT}`);
+      await expect.element(page.getByText('Nothing submitted')).toBeVisible();
+      await page.getByRole('button', { name: 'Add submission' }).click();
+      await page.getByRole('textbox').fill('Forty limpets.');
+      await demo.control({ faults: [{ kind: 'slow', delay: 1500, function: STATUS, skip: 1, times: 0 }] });
+      await page.getByRole('button', { name: 'Save' }).click();
+      await expect.element(page.getByText('Nothing submitted')).not.toBeInTheDocument();
+      expect(page.getByText('Submitted for grading').query()).toBe(null);
+      await expect.element(page.getByText('Submitted for grading')).toBeVisible();
+    });
+
     it('when the site takes it after all, as it was written before', async () => {
       await open(LOGBOOK);
       const lock = (locked: boolean) =>

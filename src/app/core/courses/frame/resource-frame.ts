@@ -91,6 +91,8 @@ export abstract class CoreCourseResourceFrameComponent<
   readonly loaded = this.reading.isLoaded.asReadonly();
   /** The site is being asked: nobody should act on what is shown where that may be old. */
   readonly isAsking = this.reading.isAsking.asReadonly();
+  /** Something has changed that isn't shown yet: "Nothing submitted" would be wrong now. */
+  readonly isOvertaken = signal(false);
   /** Why there is nothing to show. */
   readonly failure = computed(() => (this.content() ? undefined : this.reading.failure()));
 
@@ -179,7 +181,9 @@ export abstract class CoreCourseResourceFrameComponent<
 
   /** Reads again what has changed. Nobody has asked for it, so nobody hears when that fails. */
   async reload(): Promise<void> {
+    this.isOvertaken.set(true);
     await this.reading.reloadQuietly();
+    this.isOvertaken.set(false);
     this.contentRead();
   }
 

@@ -146,6 +146,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   private begunOn?: Seen;
   /** The next grade that is read may be the one just saved here. */
   private hasSaved = false;
+  /** The site has newer work than the device knows: "Nothing submitted" would be wrong. */
+  private isOvertaken = false;
 
   constructor() {
     askBeforeLeaving({
@@ -179,8 +181,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       // needs what is there now.
       const known = await ignoreErrors(readSubmissionView(place, ReadingStrategy.OnlyCache));
       if (known && load === this.loads && !this.destroyRef.destroyed) {
-        this.show(known);
-        this.loaded.set(true);
+        if (this.isOvertaken && !known.pending) {
+          this.view.set(undefined);
+          this.loaded.set(false);
+        } else {
+          this.show(known);
+          this.loaded.set(true);
+        }
       }
     }
     try {
@@ -191,6 +198,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       if (load !== this.loads || this.destroyRef.destroyed) {
         return;
       }
+      this.isOvertaken = false;
       this.show(view);
       this.failure.set('');
     } catch (error) {
@@ -338,7 +346,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   }
 
   private reloadFor(assignId: number): void {
-    if (assignId === this.view()?.assign.id) {
+    if (assignId === (this.view()?.assign.id ?? assignId)) {
+      this.isOvertaken = true;
       void this.load();
     }
   }

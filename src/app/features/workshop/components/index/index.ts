@@ -6,6 +6,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreGroupSelectorComponent } from '@/components/group-selector/group-selector';
 import { CoreLoadingComponent } from '@/components/loading/loading';
@@ -50,6 +51,7 @@ import { AddonModWorkshopTaskComponent } from '../task/task';
     IonItem,
     IonItemDivider,
     IonLabel,
+    IonSpinner,
     NgTemplateOutlet,
     TranslatePipe,
   ],
