@@ -1,12 +1,13 @@
 import { Injectable } from '@angular/core';
-import type { CoreSite } from '@/classes/site';
+import { CoreSite } from '@/classes/site';
 import type { CoreSiteConfigMap, CoreSiteInfoRecord, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import type { SQLiteDB } from '@/classes/sqlitedb';
+import { translatedError } from '@/classes/translated-error';
 import type { CoreConfigSite, CoreDemoSite } from '@/singletons/config';
 import { CoreConstants } from '@/singletons/constants';
 import { CoreLogger } from '@/singletons/logger';
 import { CoreSiteAccounts, createSiteID } from './sites/accounts';
-import { CoreSiteFinder } from './sites/check';
+import type { CoreSiteFinder } from './sites/check';
 import type { CoreSitesTableRow } from './sites/database';
 import { CoreSiteLists } from './sites/lists';
 import { CoreSiteMigrations } from './sites/migrations';
@@ -41,7 +42,8 @@ export class CoreSitesProvider {
   static readonly PLEXOR_APP = SiteVersionAnswer.PLEXOR_APP;
 
   protected readonly logger = CoreLogger.getInstance('CoreSitesProvider');
-  protected readonly finder = new CoreSiteFinder();
+  /** The web service of each address that was checked. */
+  protected readonly services = new Map<string, string>();
   protected readonly store = new CoreSitesStore();
   protected readonly migrations = new CoreSiteMigrations(this.logger);
   protected readonly stored = new CoreStoredSites(this.store, this.migrations);
@@ -58,36 +60,48 @@ export class CoreSitesProvider {
   // Before anyone has signed in
 
   /** Checks an address, first with the given protocol. An address that begins with "https://" is checked only so. */
-  checkSite(siteUrl: string, protocol = 'https://'): Promise<CoreSiteCheckResult> {
-    return this.finder.checkSite(siteUrl, protocol);
+  async checkSite(siteUrl: string, protocol = 'https://'): Promise<CoreSiteCheckResult> {
+    return (await this.getFinder()).checkSite(siteUrl, protocol);
   }
 
-  checkSiteWithProtocol(siteUrl: string, protocol: string): Promise<CoreSiteCheckResult> {
-    return this.finder.checkSiteWithProtocol(siteUrl, protocol);
+  async checkSiteWithProtocol(siteUrl: string, protocol: string): Promise<CoreSiteCheckResult> {
+    return (await this.getFinder()).checkSiteWithProtocol(siteUrl, protocol);
   }
 
   /** Completes when a site of the platform answers at the address. */
-  siteExists(siteUrl: string): Promise<void> {
-    return this.finder.siteExists(siteUrl);
+  async siteExists(siteUrl: string): Promise<void> {
+    await (await this.getFinder()).siteExists(siteUrl);
   }
 
-  getUserToken(
+  async getUserToken(
     siteUrl: string,
     username: string,
     password: string,
     service?: string,
     retry?: boolean,
   ): Promise<CoreSiteTokenResult> {
-    return this.finder.getUserToken(siteUrl, username, password, service, retry);
+    return (await this.getFinder()).getUserToken(siteUrl, username, password, service, retry);
   }
 
   /** The web service to ask a site's tokens for. */
   determineService(siteUrl: string): string {
-    return this.finder.determineService(siteUrl);
+    return (
+      this.services.get(siteUrl.replace('https://', 'http://')) ??
+      this.services.get(siteUrl.replace('http://', 'https://')) ??
+      CoreConstants.CONFIG.wsservice
+    );
   }
 
   getSitePublicConfig(siteUrl: string): Promise<CoreSitePublicConfigRecord> {
-    return this.finder.getSitePublicConfig(siteUrl);
+    return new CoreSite(undefined, siteUrl).getPublicConfig();
+  }
+
+  /** Who is signed in doesn't need it. */
+  private async getFinder(): Promise<CoreSiteFinder> {
+    const { CoreSiteFinder } = await import('./sites/check').catch(() => {
+      throw translatedError('core.networkerrormsg');
+    });
+    return new CoreSiteFinder(this.services);
   }
 
   /** The demo account of a name, in builds that have some. */

@@ -3,7 +3,7 @@ import { CoreAjaxError, CoreAjaxWSError, CoreSiteError } from '@/classes/errors'
 import { CoreSite } from '@/classes/site';
 import type { CoreSiteLocalMobileCheck, CoreSitePublicConfigRecord } from '@/classes/site/types';
 import { translatedError } from '@/classes/translated-error';
-import { CoreApp, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
+import { CoreApp, CoreSites, CoreTextUtils, CoreUrlUtils, CoreUtils, CoreWS } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { Http, Translate } from '@/singletons/platform';
 import { askPatiently } from '../ws/busy-site';
@@ -42,8 +42,8 @@ function isCritical(error: unknown): boolean {
 
 /** Finds out whether a site answers at an address, and gets a token from it. Nothing is stored. */
 export class CoreSiteFinder {
-  /** The web service of each address that was checked. */
-  protected readonly services = new Map<string, string>();
+  /** @param services The web service of each address that was checked. */
+  constructor(protected readonly services: Map<string, string>) {}
 
   async checkSite(siteUrl: string, protocol: string): Promise<CoreSiteCheckResult> {
     const address = CoreUrlUtils.instance.formatURL(siteUrl);
@@ -190,7 +190,7 @@ export class CoreSiteFinder {
     if (!CoreApp.instance.isOnline()) {
       throw translatedError('core.networkerrormsg');
     }
-    service ||= this.determineService(siteUrl);
+    service ||= CoreSites.instance.determineService(siteUrl);
 
     const reply = await this.askForToken(siteUrl, { username, password, service }).catch((error: unknown) => {
       throw isCritical(error) ? error : translatedError('core.cannotconnecttrouble');
@@ -215,19 +215,6 @@ export class CoreSiteFinder {
       throw translatedSiteError('core.login.sitehasredirect');
     }
     throw new CoreSiteError({ message: error, errorcode });
-  }
-
-  /** The web service to ask a site's tokens for. */
-  determineService(siteUrl: string): string {
-    return (
-      this.services.get(siteUrl.replace(HTTPS, HTTP)) ??
-      this.services.get(siteUrl.replace(HTTP, HTTPS)) ??
-      CoreConstants.CONFIG.wsservice
-    );
-  }
-
-  getSitePublicConfig(siteUrl: string): Promise<CoreSitePublicConfigRecord> {
-    return new CoreSite(undefined, siteUrl).getPublicConfig();
   }
 
   /** Without name and password the site says what is missing, and so that it is there. */

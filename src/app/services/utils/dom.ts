@@ -7,7 +7,7 @@ import { CoreLogger } from '@/singletons/logger';
 import { CoreOverlays, CorePromptButton } from '@/singletons/overlays';
 import { treatAnchors } from './dom/anchors';
 import { CoreDialogs } from './dom/dialogs';
-import { CoreFileSizeSum, downloadQuestion } from './dom/download-size';
+import type { CoreFileSizeSum } from './dom/download-size';
 import { CoreErrorDisplay } from './dom/errors';
 import * as forms from './dom/forms';
 import * as html from './dom/html';
@@ -212,6 +212,7 @@ export class CoreDomUtilsProvider {
     alwaysConfirm?: boolean,
   ): Promise<void> {
     const options = { message, unknownMessage, wifiThreshold, limitedThreshold, alwaysConfirm };
+    const { downloadQuestion } = await import('./dom/download-size');
     const question = await downloadQuestion(size, options);
     if (question !== undefined) {
       await this.showConfirm(question);

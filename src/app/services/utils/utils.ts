@@ -42,7 +42,6 @@ import {
   sortProperties,
   sortValues,
 } from './utils/objects';
-import { getMimeTypeFromUrl, openFile, openOnlineFile } from './utils/open-files';
 import {
   allPromises,
   debounce,
@@ -63,6 +62,9 @@ import { addDataNotDownloadedError, isWebServiceError } from './utils/ws-errors'
 export type { CoreCountry } from './utils/countries';
 export type { CoreMenuItem, TreeNode } from './utils/lists';
 export type { OrderedPromiseData, PromiseDefer, TimeoutReason } from './utils/promises';
+
+/** Nothing at the start opens files. */
+const files = () => import('./utils/open-files');
 
 /** Promises, objects, lists, and the opening of files and links. Each operation is described where it is defined. */
 @Injectable({ providedIn: 'root' })
@@ -121,9 +123,6 @@ export class CoreUtilsProvider {
   readonly getCountryKeysList = getCountryKeysList;
   readonly getCountryKeysListForLanguage = getCountryKeysListForLanguage;
 
-  readonly openFile = openFile;
-  readonly openOnlineFile = openOnlineFile;
-  readonly getMimeTypeFromUrl = getMimeTypeFromUrl;
   readonly checkRedirect = checkRedirect;
   readonly copyToClipboard = copyToClipboard;
 
@@ -151,6 +150,23 @@ export class CoreUtilsProvider {
   /** @deprecated Pages decide themselves whether they may be left. */
   blockLeaveView(): void {
     return;
+  }
+
+  // Files in other apps
+
+  /** Opens a file of the device in another app. */
+  async openFile(path: string): Promise<void> {
+    await (await files()).openFile(path);
+  }
+
+  /** Opens a file of a site while it is being read, without storing it. */
+  async openOnlineFile(url: string): Promise<void> {
+    await (await files()).openOnlineFile(url);
+  }
+
+  /** From the ending of the address, else from the site; empty when neither tells. Never fails. */
+  async getMimeTypeFromUrl(url: string): Promise<string> {
+    return (await files()).getMimeTypeFromUrl(url);
   }
 
   // Browser windows

@@ -1,25 +1,28 @@
 import dayjs, { type Dayjs } from 'dayjs';
-import advancedFormat from 'dayjs/plugin/advancedFormat';
 import dayOfYear from 'dayjs/plugin/dayOfYear';
 import isoWeek from 'dayjs/plugin/isoWeek';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import relativeTime from 'dayjs/plugin/relativeTime';
 import weekday from 'dayjs/plugin/weekday';
 import weekOfYear from 'dayjs/plugin/weekOfYear';
-import weekYear from 'dayjs/plugin/weekYear';
 import { wordInDate } from './words';
 
-/**
- * Tokens of the site's date formats that the library lacks: the day of the year and of the week, the short ISO year. Words
- * are those of the browser.
- */
+/** Tokens of the site's date formats that the library lacks, as for weeks. Words are those of the browser. */
 function moreTokens(_options: unknown, DayjsClass: typeof Dayjs): void {
   const { format } = DayjsClass.prototype;
   DayjsClass.prototype.format = function (this: Dayjs, template = 'YYYY-MM-DDTHH:mm:ssZ'): string {
-    const tokens = template.replace(/\[[^\]]+]|DDDD|GGGG|GG|MMMM?|dddd?|E|e|A|a/g, (token) => {
+    const tokens = template.replace(/\[[^\]]+]|DDDD|GGGG|GG|ww|WW|X|MMMM?|dddd?|E|e|A|a/g, (token) => {
       switch (token) {
         case 'DDDD':
           return String(this.dayOfYear()).padStart(3, '0');
+        case 'ww':
+          return String(this.week()).padStart(2, '0');
+        case 'WW':
+          return String(this.isoWeek()).padStart(2, '0');
+        case 'X':
+          return String(this.unix());
+        case 'GGGG':
+          return String(this.isoWeekYear());
         case 'GG':
           return String(this.isoWeekYear()).slice(-2);
         case 'E':
@@ -43,17 +46,7 @@ function moreTokens(_options: unknown, DayjsClass: typeof Dayjs): void {
   };
 }
 
-for (const plugin of [
-  advancedFormat,
-  dayOfYear,
-  isoWeek,
-  localizedFormat,
-  relativeTime,
-  weekday,
-  weekOfYear,
-  weekYear,
-  moreTokens,
-]) {
+for (const plugin of [dayOfYear, isoWeek, localizedFormat, relativeTime, weekday, weekOfYear, moreTokens]) {
   dayjs.extend(plugin);
 }
 
