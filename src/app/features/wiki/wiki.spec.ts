@@ -149,6 +149,34 @@ describe('a wiki', () => {
     expect(await textOf('engine')).toContain('Ask me');
   });
 
+  it('never shows its author their own words as those of somebody else, when only the answer got lost', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    await open();
+    const { id } = (await AddonModWiki.instance.getPages(wiki, ALL)).find(({ title }) => title === 'engine')!;
+    await openPages(`/home/wiki-edit/${LOG_BOOK};courseId=${COURSE};pageId=${id}`);
+    const content = page.getByRole('textbox', { name: 'Content' });
+    const save = page.getByRole('button', { name: 'Save' });
+    await content.fill('Ask me first.');
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: 'mod_wiki_edit_page' },
+        { kind: 'refuse', function: 'mod_wiki_get_page_for_editing', skip: 1 },
+      ],
+    });
+    await save.click();
+    await answerAlert('OK');
+    await demo.control({ clearFaults: true, clearRequests: true });
+    await vi.advanceTimersByTimeAsync(10_000);
+    const asked = async () => (await demo.requests()).flatMap(({ functions }) => functions.map(({ name }) => name));
+    await eventually(async () => expect(await asked()).toHaveLength(2));
+    await expect.element(page.getByText('Version on the site')).not.toBeInTheDocument();
+    await content.fill('Ask us first.');
+    await save.click();
+    await expect.element(content).not.toBeInTheDocument();
+    expect(await textOf('engine')).toContain('Ask us');
+  });
+
   it('shows what others have written since a draft was begun, before that replaces it', async () => {
     await open();
     const { id } = (await AddonModWiki.instance.getPages(wiki, ALL)).find(({ title }) => title === 'engine')!;
@@ -192,6 +220,11 @@ describe('a wiki', () => {
       ],
     });
     expect(await write('Knots', '<h3>One</h3><p>a</p><h3>Two</h3><p>b</p>')).toBe(false);
+    const form = await openPages(`/home/wiki-edit/${LOG_BOOK};courseId=${COURSE};pageTitle=Knots;isStored=1`);
+    await expect.element(page.getByRole('textbox', { name: 'Content' })).toBeVisible();
+    // With another title there would be two pages.
+    await expect.element(page.getByRole('textbox', { name: 'Title' })).not.toBeInTheDocument();
+    form.destroy();
     await demo.control({ clearFaults: true });
     expect(await write('Knots', '<h3>One</h3><p>c</p>')).toBe(true);
     expect(await textOf('Knots')).toContain('<p>c</p>');

@@ -91,8 +91,11 @@ export class AddonModWikiEditPage implements OnInit {
   protected readonly editing = computed(() => !!this.pageId());
   /** The title that a link gave may be taken by now. */
   private readonly wasRefused = signal(false);
+  /** Only its answer may have got lost. No page of the site gets another title: there would be two. */
+  private readonly mayBeOnSite = signal(false);
   protected readonly canEditTitle = computed(
-    () => !this.editing() && (!this.pageTitle() || !!this.isStored() || this.wasRefused()),
+    () =>
+      !this.editing() && (!this.pageTitle() || (!!this.isStored() && !this.mayBeOnSite()) || this.wasRefused()),
   );
   /** HTML. */
   protected readonly title = signal('');
@@ -242,6 +245,8 @@ export class AddonModWikiEditPage implements OnInit {
       if (!this.stored) {
         throw translatedError('addon.mod_wiki.alreadysent');
       }
+      const { maybeSent, earlier, refusal } = this.stored;
+      this.mayBeOnSite.set(refusal === undefined && (maybeSent || earlier.length > 0));
       this.contentControl.setValue(this.stored.data.content);
     } else if (
       (await ignoreErrors(AddonModWiki.instance.getSubwikis(wiki)))?.find(isOwnedBy(this.owner()))?.canedit === false
@@ -258,10 +263,11 @@ export class AddonModWikiEditPage implements OnInit {
     if (version !== former.version) {
       const source = await AddonModWiki.instance.getPageForEditing(pageId, this.section());
       this.source.set(source);
-      if (source.content !== former.content) {
+      const isOwn = this.maybeSent !== undefined && this.says(this.maybeSent);
+      if (source.content !== former.content && !isOwn) {
         this.showTheirs();
       } else if (this.knownVersion === former.version) {
-        // Another section.
+        // Another section, or an earlier try that only lacked its answer.
         this.knownVersion = source.version;
       }
     }
@@ -298,13 +304,11 @@ export class AddonModWikiEditPage implements OnInit {
 
   private async sendPage(pageId: number, content: string): Promise<boolean> {
     await this.renewLock(pageId);
-    const { version } = this.source()!;
-    // An earlier try may have lacked only its answer.
-    const isOwn = version !== this.knownVersion && this.maybeSent !== undefined && this.says(this.maybeSent);
-    if (isOwn && this.maybeSent === content) {
+    if (this.maybeSent === content && this.says(content)) {
       return true;
     }
-    if (!isOwn && version !== this.knownVersion) {
+    const { version } = this.source()!;
+    if (version !== this.knownVersion) {
       this.knownVersion = version;
       void CoreDomUtils.instance.showErrorModal('addon.mod_wiki.wrongversionlock', true);
       return false;
