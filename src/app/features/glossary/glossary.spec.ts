@@ -4,6 +4,7 @@ import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
 import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { AddonModGlossaryEditPage } from './pages/edit/edit';
@@ -132,6 +133,22 @@ describe('a glossary', () => {
     expect(await find('rowing')).toHaveLength(1);
   });
 
+  it('tells who gives up an entry that it has arrived', async () => {
+    await demo.control({
+      faults: [
+        { kind: 'lost', function: ADD },
+        { kind: 'refuse', function: 'mod_glossary_get_entries_by_date', skip: 1, times: 2 },
+      ],
+    });
+    expect(await AddonModGlossarySync.instance.save(entryChange(written('Rowing boat')))).toBe(false);
+    await demo.control({ clearFaults: true });
+    const { discard } = openForm(AddonModGlossaryEditPage, { timeCreated: 5 });
+    await discard();
+    await answerAlert('Delete');
+    await answerAlert('OK');
+    expect(await AddonModGlossaryOffline.instance.getEntries(glossary.id)).toEqual([]);
+  });
+
   it('an entry whose name somebody else took meanwhile waits for another name, however often it is refused', async () => {
     CoreApp.instance.setForceOffline(true);
     await AddonModGlossarySync.instance.save(entryChange(written('Anchor')));
@@ -163,6 +180,7 @@ describe('a glossary', () => {
       open: () => element('ion-input'),
       type: async (value: string) =>
         (await element('ion-input')).dispatchEvent(new CustomEvent('ionInput', { detail: { value } })),
+      discard: async () => (await element('form > .core-actions ion-button')).click(),
       save: async () => (await element('ion-header ion-button')).click(),
     };
   }

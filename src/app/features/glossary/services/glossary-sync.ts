@@ -3,6 +3,7 @@ import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
 import { wordsOf } from '@/services/sync/content-marks';
 import { CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
+import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -17,6 +18,17 @@ export class AddonModGlossarySyncProvider extends CoreActivityOutboxSync<AddonMo
 
   constructor() {
     super(GLOSSARY_OUTBOX, AddonModGlossaryProvider.COMPONENT, AddonModGlossarySyncProvider.AUTO_SYNCED);
+  }
+
+  /** The user gives up an entry. Gives whether the site has it all the same: nobody can delete it there by the app. */
+  async discard(entry: CoreOutboxEntry<AddonModGlossaryOfflineEntry>, siteId: string): Promise<boolean> {
+    const earlier = entry.maybeSent ? [...entry.earlier, entry] : entry.earlier;
+    const arrived = await ignoreErrors(this.findEarlier({ ...entry, earlier }, siteId));
+    await this.outbox.remove(entry, siteId);
+    if (earlier.length) {
+      (await CoreSites.instance.getSite(siteId)).noteChange();
+    }
+    return arrived !== undefined;
   }
 
   protected getEventData(item: string): object {

@@ -196,11 +196,12 @@ export class AddonModGlossaryEditPage implements OnInit {
     try {
       await CoreDomUtils.instance.showDeleteConfirm('addon.mod_glossary.confirmdiscard');
       const stored = await AddonModGlossaryOffline.instance.getEntry(this.glossary()!.id, this.storedTime());
-      if (stored) {
-        await GLOSSARY_OUTBOX.remove(stored, this.siteId);
-      }
+      const isOnSite = !!stored && (await AddonModGlossarySync.instance.discard(stored, this.siteId));
       CoreDomUtils.instance.triggerFormCancelledEvent(this.formElement(), this.siteId);
       await this.close();
+      if (isOnSite) {
+        void CoreDomUtils.instance.showErrorModal('addon.mod_glossary.alreadysent', true);
+      }
     } catch (error) {
       void CoreDomUtils.instance.showErrorModal(error);
     }

@@ -94,8 +94,7 @@ export class AddonModWikiEditPage implements OnInit {
   /** Only its answer may have got lost. No page of the site gets another title: there would be two. */
   private readonly mayBeOnSite = signal(false);
   protected readonly canEditTitle = computed(
-    () =>
-      !this.editing() && (!this.pageTitle() || (!!this.isStored() && !this.mayBeOnSite()) || this.wasRefused()),
+    () => !this.editing() && (!this.pageTitle() || (!!this.isStored() && !this.mayBeOnSite()) || this.wasRefused()),
   );
   /** HTML. */
   protected readonly title = signal('');
