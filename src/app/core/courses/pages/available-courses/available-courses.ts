@@ -1,5 +1,6 @@
 import { Component, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -29,6 +30,7 @@ const ROWS = 50;
     CoreLoadingComponent,
     CorePageHeaderComponent,
     IonContent,
+    IonList,
     IonRefresher,
     IonRefresherContent,
     TranslatePipe,
@@ -41,9 +43,12 @@ const ROWS = 50;
       </ion-refresher>
       <core-loading [hideUntil]="courses.isLoaded()">
         @if (courses.data(); as all) {
-          @for (course of all.slice(0, rows()); track course.id) {
-            <core-courses-course-list-item [course]="course" />
-          } @empty {
+          <ion-list>
+            @for (course of all.slice(0, rows()); track course.id) {
+              <core-courses-course-list-item [course]="course" />
+            }
+          </ion-list>
+          @if (!all.length) {
             <core-empty-box icon="fa-graduation-cap" [message]="'core.courses.nocourses' | translate" />
           }
           <core-infinite-loading [enabled]="rows() < all.length" (action)="showMore($event)" />

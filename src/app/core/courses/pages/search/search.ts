@@ -1,7 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonItemDivider } from '@ionic/angular/ion-item-divider';
-import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@/components/infinite-loading/infinite-loading';
@@ -28,8 +27,7 @@ const PAGE_SIZE = 20;
     CorePageHeaderComponent,
     CoreSearchBoxComponent,
     IonContent,
-    IonItemDivider,
-    IonLabel,
+    IonList,
     TranslatePipe,
   ],
   templateUrl: './search.html',
