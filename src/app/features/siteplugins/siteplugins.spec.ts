@@ -106,6 +106,15 @@ describe('plugins of a site', () => {
     await expect.element(row, { timeout: 10_000 }).toHaveClass('addon-mod-boat');
   });
 
+  it('do not take along what is asked in the same moment when one of them breaks', async () => {
+    const demo = await start();
+    await demo.control({ faults: [{ kind: 'refuse', function: 'tool_mobile_get_content', times: 0 }] });
+    const broken = CoreSitePlugins.instance.getContent('local_boat', 'fleet', { day: 1 });
+    const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+    const [answer, courses] = await Promise.allSettled([broken, CoreCourses.instance.getUserCourses(options)]);
+    expect([answer.status, courses.status]).toEqual(['rejected', 'fulfilled']);
+  });
+
   it('bring activities that are done when they were opened', async () => {
     await start();
     const isDone = async () => {

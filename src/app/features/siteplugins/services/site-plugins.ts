@@ -22,6 +22,9 @@ import {
 } from './plugin-records';
 import { runScript } from './run-script';
 
+/** The site runs the code of its plugins for it: one that hangs or breaks takes along all that is asked together with it. */
+const ALONE: CoreSiteRequestPreSets = { skipQueue: true };
+
 /** What the app asks for at its start must not hold it up each time. */
 const AT_THE_START: CoreSiteRequestPreSets = {
   updateFrequency: CoreSite.FREQUENCY_RARELY,
@@ -85,7 +88,7 @@ export class CoreSitePluginsProvider {
     const { plugins } = await site.read<{ plugins: SitePluginRecord[] }>(
       'tool_mobile_get_plugins_supporting_mobile',
       {},
-      { ...AT_THE_START, ...getReadingStrategyPreSets(options.readingStrategy) },
+      { ...ALONE, ...AT_THE_START, ...getReadingStrategyPreSets(options.readingStrategy) },
     );
     const enabled = plugins
       .map(toPlugin)
@@ -150,6 +153,7 @@ export class CoreSitePluginsProvider {
       'tool_mobile_get_content',
       { component, method, args: await toPairs(args, site) },
       {
+        ...ALONE,
         ...getReadingStrategyPreSets(options.readingStrategy),
         ...options.preSets,
       },
