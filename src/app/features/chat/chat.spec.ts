@@ -1,6 +1,10 @@
+import { TestBed } from '@angular/core/testing';
 import { setUpClient } from '@testing/client';
 import { demoSite } from '@testing/demo-site';
+import { answerAlert } from '@testing/dialogs';
+import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
+import { AddonModChatChatPage } from './pages/chat/chat';
 import { AddonModChat } from './services/chat';
 import { AddonModChatHelper } from './services/chat-helper';
 import { AddonModChatPeopleBook } from './services/chat-people';
@@ -68,6 +72,40 @@ describe('the messages of a chat', () => {
   ])('say what happened: %s', (_kind, message, text, name) => {
     const [row] = format([message]);
     expect(row?.notice).toEqual(text && expect.objectContaining({ text: `addon.mod_chat.${text}`, name }));
+  });
+});
+
+describe('the room of a chat', () => {
+  setUpClient();
+
+  it('never hears from another account what was said in it', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    const { id } = await AddonModChat.instance.getChat(COURSE, 2110);
+    const { componentRef, nativeElement } = TestBed.createComponent(AddonModChatChatPage);
+    for (const [name, value] of Object.entries({ chatId: id, courseId: COURSE, cmId: 2110 })) {
+      componentRef.setInput(name, value);
+    }
+    (componentRef.instance as AddonModChatChatPage).ionViewDidEnter();
+    const field = await found(() => (nativeElement as HTMLElement).querySelector('textarea'));
+    const send = 'mod_chat_send_chat_message';
+    await demo.control({
+      clearRequests: true,
+      faults: [
+        { kind: 'slow', function: send, delay: 1500 },
+        { kind: 'error', function: send, error: { errorcode: 'notlogged' } },
+      ],
+    });
+    const said = async () =>
+      (await demo.requests()).flatMap(({ functions }) => functions).filter(({ name }) => name === send);
+    field.value = 'Between us';
+    field.dispatchEvent(new Event('input'));
+    field.form!.requestSubmit();
+    await eventually(async () => expect(await said()).toHaveLength(1));
+    componentRef.destroy();
+    await signIn(demo, 'teacher');
+    await answerAlert('OK');
+    expect(await said()).toHaveLength(1);
   });
 });
 

@@ -259,12 +259,12 @@ export class AddonModChatChatPage implements OnInit {
     }
   }
 
-  /** The site forgets who was away for long. Who comes back enters again. */
+  /** The site forgets who was away for long. Who comes back enters again; who has left may use another account by now. */
   private async inRoom<Result>(work: () => Promise<Result>): Promise<Result> {
     try {
       return await work();
     } catch (error) {
-      if (!(error instanceof CoreWSError) || error.errorcode !== 'notlogged') {
+      if (!(error instanceof CoreWSError) || error.errorcode !== 'notlogged' || this.destroyRef.destroyed) {
         throw error;
       }
       await this.loginUser();
