@@ -93,7 +93,7 @@ describe('notifications', () => {
     const before = cards().length;
     const request = { userid: '11', requesteduserid: '3' };
     await demo.elsewhere('sam', 'core_message_create_contact_request', request);
-    TestBed.inject(AddonPushNotificationsDelegate).received({ title: '', message: '', data: {} });
+    TestBed.inject(AddonPushNotificationsDelegate).received({ title: '', message: '' });
     await eventually(() => expect(cards()[0].textContent).toContain('Sam Li'));
     expect(cards()).toHaveLength(before + 1);
   });

@@ -1,5 +1,3 @@
-export type { AddonPushNotification } from './services/notification';
 export { AddonPushNotificationsDelegate } from './services/push-delegate';
-export type { AddonPushNotificationsClickHandler } from './services/push-delegate';
 export { AddonPushNotifications, AddonPushNotificationsProvider } from './services/push-notifications';
 export { AddonUnreadBadge } from './services/unread-badge';

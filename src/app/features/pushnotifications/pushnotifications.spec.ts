@@ -1,4 +1,5 @@
 import { ReplaySubject, Subject } from 'rxjs';
+import { CoreContentLinksDelegate } from '@/core/content-links/services/delegate';
 import { DevicePush, DevicePushNotification } from '@/device/push';
 import { CoreInit, CoreSites } from '@/singletons/companions';
 import { restartClient, setUpClient } from '@testing/client';
@@ -83,29 +84,25 @@ describe('push notifications', () => {
   });
 
   it('come to those who listen; a tap opens what it is about, but only for an account of this device', async () => {
-    const site = (await signIn(demoSite())).getId();
+    const site = await signIn(demoSite());
     expect(AddonPushNotifications.instance.getPushId()).toBe('');
     const delegate = TestBed.inject(AddonPushNotificationsDelegate);
     const [heard, opened]: string[][] = [[], []];
     delegate.notifications.subscribe(({ title }) => heard.push(title));
-    const handler = (name: string, priority: number, component: string) =>
-      delegate.registerClickHandler({
-        name,
-        priority,
-        handles: (notification) => notification.component === component,
-        handleClick: ({ title }) => opened.push(`${name}: ${title}`),
-      });
-    handler('any forum', 0, 'mod_forum');
-    handler('forum', 1, 'mod_forum');
-    handler('quiz', 2, 'mod_quiz');
+    TestBed.inject(CoreContentLinksDelegate).registerHandler({
+      name: 'posts',
+      handles: (url) => url.includes('/post/'),
+      isEnabled: () => true,
+      getActions: (_siteIds, url) => [{ action: (siteId) => opened.push(`${siteId} ${url}`) }],
+    });
 
-    const data = { site, component: 'mod_forum' };
-    phone.arrivals.next({ title: 'New post', data, tapped: false });
-    phone.arrivals.next({ title: 'Elsewhere', data: { ...data, site: 'deleted' }, tapped: true });
+    const about = (post: number) => ({ site: site.getId(), contexturl: `${site.getURL()}/post/${post}` });
+    phone.arrivals.next({ title: 'New post', data: about(1), tapped: false });
+    phone.arrivals.next({ title: 'Elsewhere', data: { ...about(2), site: 'deleted' }, tapped: true });
     phone.arrivals.next({ title: 'Broken', data: 'x', tapped: true });
-    phone.arrivals.next({ title: 'Reply', data, tapped: true });
+    phone.arrivals.next({ title: 'Reply', data: about(3), tapped: true });
     CoreInit.instance.executeInitProcesses();
-    await eventually(() => expect(opened).toEqual(['forum: Reply']));
+    await eventually(() => expect(opened).toEqual([`${site.getId()} ${about(3).contexturl}`]));
     expect(heard).toEqual(['New post']);
   });
 

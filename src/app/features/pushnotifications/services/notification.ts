@@ -8,12 +8,6 @@ export interface AddonPushNotification {
   siteId?: string;
   /** Where on the site it leads. */
   contextUrl?: string;
-  /** What on the site sent it, such as "mod_forum". */
-  component?: string;
-  /** Its kind within the component, such as "posts". */
-  name?: string;
-  /** All that the site added. */
-  data: Readonly<Record<string, unknown>>;
 }
 
 /** Anybody who knows the device's id can send something, so every field is checked. */
@@ -28,8 +22,5 @@ export function readNotification({ title, message, data }: DevicePushNotificatio
     message: message ?? '',
     siteId: text('site'),
     contextUrl: text('contexturl'),
-    component: text('component'),
-    name: text('name'),
-    data: fields,
   };
 }
