@@ -108,8 +108,9 @@ export class AddonModForumReplyForm {
     this.block.release();
     // Leaving costs nothing any more, should the session end now for example.
     this.originalData.set(this.replyData());
+    // Nor is the text a draft: after the app was closed it would be offered as one that was never sent.
+    CoreDomUtils.instance.triggerFormSubmittedEvent(this.element, false, this.siteId);
     const waiting = await AddonModForumSync.instance.sendNow(change, this.siteId);
-    CoreDomUtils.instance.triggerFormSubmittedEvent(this.element, !waiting, this.siteId);
     this.close();
     return waiting?.refusal;
   }

@@ -222,10 +222,11 @@ export class AddonModAssignEditPage implements OnInit {
           this.syncBlock.release();
           // Leaving costs nothing any more, should the session end now for example.
           this.forceLeave = true;
+          // Nor is it a draft: after the app was closed it would be offered as one that was never sent.
+          CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), false, this.siteId);
         },
       );
       const waiting = await this.syncBlock.hold(saving);
-      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
       CoreEvents.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, { assignmentId: assign.id }, this.siteId);
       return waiting?.refusal;
     } finally {

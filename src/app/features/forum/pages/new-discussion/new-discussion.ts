@@ -187,8 +187,9 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       this.unsaved.end();
       // Leaving costs nothing any more, should the session end now for example.
       this.originalData = copyOf(this.newDiscussion());
+      // Nor is the text a draft: after the app was closed it would be offered as one that was never sent.
+      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), false, this.siteId);
       const waiting = await AddonModForumSync.instance.sendNow(change, this.siteId);
-      CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);
       await this.returnToDiscussions(
         AddonModForumSync.instance.takeAdded(timecreated),
         waiting ? timecreated : undefined,
