@@ -224,6 +224,11 @@ describe('messages', () => {
     ]);
     const last = await AddonMessages.instance.getConversationMessages(id, { limitFrom: 1000 - LIMIT_MESSAGES });
     expect([last.messages.length, last.canLoadMore]).toEqual([LIMIT_MESSAGES, false]);
+
+    const place = { conversationId: id, userId: 2 };
+    const [{ key }] = await AddonMessagesOffline.instance.getPendingMessages(place);
+    await AddonMessagesOffline.instance.deleteMessage(place, key);
+    expect(await AddonMessagesOffline.instance.getPendingMessages(place)).toEqual([]);
   });
 
   it('show at once what the finger has sent, and then what the other one answers', async () => {

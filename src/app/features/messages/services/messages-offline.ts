@@ -63,17 +63,14 @@ export function messageChange(
 @Injectable({ providedIn: 'root' })
 export class AddonMessagesOfflineProvider {
   /** What waits in a conversation, the oldest first. */
-  async getPendingMessages(
-    { conversationId, userId }: AddonMessagesPlace,
-    siteId?: string,
-  ): Promise<AddonMessagesPendingMessage[]> {
+  async getPendingMessages(place: AddonMessagesPlace, siteId?: string): Promise<AddonMessagesPendingMessage[]> {
     const me = (await CoreSites.instance.getSite(siteId)).getUserId();
-    return (await MESSAGES_OUTBOX.list(undefined, siteId))
-      .filter(
-        // Who wrote before the app knew both may have named only one of them.
-        ({ data }) => (userId && data.userId === userId) || (conversationId && data.conversationId === conversationId),
-      )
-      .map((entry) => readPending(entry, me));
+    return (await this.getEntries(place, siteId)).map((entry) => readPending(entry, me));
+  }
+
+  /** What of a conversation waits, each to be synchronised by itself. */
+  async getItems(place: AddonMessagesPlace, siteId?: string): Promise<string[]> {
+    return [...new Set((await this.getEntries(place, siteId)).map(({ item }) => item))];
   }
 
   /** The last one that waits in each conversation. */
@@ -87,14 +84,25 @@ export class AddonMessagesOfflineProvider {
 
   /** The user takes a message back. Fails when it has gone already: others have read it, or will. */
   async deleteMessage(place: AddonMessagesPlace, key: string, siteId?: string): Promise<void> {
-    const item = itemOf(place);
-    // One that is being sent can't be held back.
-    await CoreSync.instance.waitForSync(MESSAGES_OUTBOX.name, item, siteId);
-    const entry = await MESSAGES_OUTBOX.get(item, key, siteId);
+    for (const item of await this.getItems(place, siteId)) {
+      // One that is being sent can't be held back.
+      await CoreSync.instance.waitForSync(MESSAGES_OUTBOX.name, item, siteId);
+    }
+    const entry = (await this.getEntries(place, siteId)).find((one) => one.key === key);
     if (!entry) {
       throw translatedError('addon.messages.alreadysent');
     }
     await MESSAGES_OUTBOX.remove(entry, siteId);
+  }
+
+  private async getEntries(
+    { conversationId, userId }: AddonMessagesPlace,
+    siteId?: string,
+  ): Promise<CoreOutboxEntry<AddonMessagesUnsentMessage>[]> {
+    return (await MESSAGES_OUTBOX.list(undefined, siteId)).filter(
+      // Who wrote before the app knew both may have named only one of them.
+      ({ data }) => (userId && data.userId === userId) || (conversationId && data.conversationId === conversationId),
+    );
   }
 }
 

@@ -50,7 +50,7 @@ import { numberParam } from '@/singletons/params';
 import { Translate } from '@/singletons/platform';
 import { whileVisible } from '@/singletons/while-visible';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
-import { itemOf, messageChange } from '../../services/messages-offline';
+import { AddonMessagesOffline, itemOf, messageChange } from '../../services/messages-offline';
 import type {
   AddonMessagesMemberInfoChangedData,
   AddonMessagesMessage,
@@ -165,11 +165,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
       }
     });
     listenToSite<AddonMessagesSentData>(AddonMessagesSyncProvider.SENT_EVENT, (sent) => this.talk.messageSent(sent));
-    listenToSite<{ item: string }>(AddonMessagesSyncProvider.AUTO_SYNCED, ({ item }) => {
-      if (item === itemOf(this.talk.where())) {
-        void this.talk.readPending();
-      }
-    });
+    listenToSite(AddonMessagesSyncProvider.AUTO_SYNCED, () => void this.talk.readPending());
     listenToSite<AddonMessagesMemberInfoChangedData>(AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT, ({ userId }) => {
       if (userId === this.talk.otherMember()?.id) {
         void ignoreErrors(this.talk.memberChanged());
@@ -412,7 +408,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
   protected async sendAgain(): Promise<void> {
     this.isBusy.set(true);
     try {
-      await AddonMessagesSync.instance.syncNow(itemOf(this.talk.where()), this.siteId);
+      for (const item of await AddonMessagesOffline.instance.getItems(this.talk.where(), this.siteId)) {
+        await AddonMessagesSync.instance.syncNow(item, this.siteId);
+      }
     } catch (error) {
       void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
     }

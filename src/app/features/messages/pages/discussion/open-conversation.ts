@@ -6,7 +6,7 @@ import { KeyedLock, ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
-import { AddonMessagesOffline, AddonMessagesPlace, itemOf } from '../../services/messages-offline';
+import { AddonMessagesOffline, AddonMessagesPlace } from '../../services/messages-offline';
 import { AddonMessagesOlder } from '../../services/messages-older';
 import type {
   AddonMessagesConversation,
@@ -175,7 +175,9 @@ export class AddonMessagesOpenConversation {
   /** Sends what waits. */
   async sendWaiting(): Promise<void> {
     if (this.messages().some(({ pending, refusal }) => pending && refusal === undefined)) {
-      await AddonMessagesSync.instance.syncIfNeeded(itemOf(this.where()), this.siteId);
+      for (const item of await AddonMessagesOffline.instance.getItems(this.where(), this.siteId)) {
+        await AddonMessagesSync.instance.syncIfNeeded(item, this.siteId);
+      }
       await this.readPending();
     }
   }
