@@ -67,10 +67,6 @@ export class AddonModFeedbackProvider {
   );
   private readonly answers = new CoreActivityAnswers(AddonModFeedbackProvider.COMPONENT);
 
-  getFeedbackById(courseId: number, feedbackId: number, options?: CoreReadOptions): Promise<AddonModFeedbackRecord> {
-    return this.feedbacks.getByInstance(courseId, feedbackId, options);
-  }
-
   getFeedbackByModule(courseId: number, cmId: number, options?: CoreReadOptions): Promise<AddonModFeedbackRecord> {
     return this.feedbacks.get(courseId, cmId, options);
   }

@@ -32,7 +32,6 @@ export interface AddonModWorkshopReportPlace {
 export interface AddonModWorkshopIndexView {
   activity: AddonModWorkshopWorkshop;
   hasOffline: boolean;
-  /** Something of it was refused, and is shown with the reason. */
   access: AddonModWorkshopAccess;
   phases: AddonModWorkshopPhase[];
   canSubmit: boolean;

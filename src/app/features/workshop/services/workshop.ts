@@ -81,9 +81,6 @@ export class AddonModWorkshopProvider {
   /** The same for an assessment; also with `assessmentId` and the `userId` of who did it. */
   static readonly ASSESSMENT_SAVED = 'addon_mod_workshop_assessment_saved';
 
-  /** What the site said about an assessment has expired, and its form reads it again. */
-  static readonly ASSESSMENT_INVALIDATED = 'addon_mod_workshop_assessment_invalidated';
-
   /** People on a page of the report. */
   static readonly PER_PAGE = 10;
   /** The same where nobody reads them. */
