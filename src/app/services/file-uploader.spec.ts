@@ -9,6 +9,7 @@ import { signIn } from '@testing/signed-in';
 import { SiteFolder, siteFile } from '@testing/site-files';
 import { CoreFileUploader, CoreFileUploaderFile, CoreUnsentFile } from './file-uploader';
 import { getErrorMessageFromError } from './utils/text/errors';
+import { promiseWorks } from './utils/utils/promises';
 import { isWebServiceError } from './utils/utils/ws-errors';
 
 describe('The files of a form', () => {
@@ -139,6 +140,16 @@ describe('The files of a form', () => {
       await uploader.removeKeptFiles(item);
       expect(await uploader.getKeptFiles(item, row)).toMatchObject([{ filename: 'small 001.bin' }]);
       await expect(uploader.uploadKeptFiles(item, row)).rejects.toThrow('essay.txt');
+    });
+
+    it('are still in their form when the app is closed before the change is stored', async () => {
+      const file = await pick('essay.txt', 'my answer');
+      const form = { before: await contentOf(file), meanwhile: '', afterwards: true };
+      await CoreFileUploader.instance.keepFiles(item, [file], async () => {
+        form.meanwhile = await CoreFile.instance.readFile(file.toURL());
+      });
+      form.afterwards = await promiseWorks(CoreFile.instance.getFile(file.toURL()));
+      expect(form).toEqual({ before: 'my answer', meanwhile: 'my answer', afterwards: false });
     });
 
     it('are replaced as a whole: the old ones go only when the new ones are stored', async () => {

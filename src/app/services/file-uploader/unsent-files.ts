@@ -21,6 +21,9 @@ export interface CoreUnsentItem {
 /** A file as the row of an unsent change names it: one of the site, or one that lies in the change's own folder. */
 export type CoreUnsentFile = CoreWSFileRecord | { path: string };
 
+/** In bytes. */
+const LARGE = 20_000_000;
+
 /** Files that wait on the device until the change that they belong to is sent. */
 export class UnsentFiles {
   private readonly lock = new KeyedLock();
@@ -64,6 +67,7 @@ export class UnsentFiles {
 
       // The user may have changed the list meanwhile.
       files.forEach((file, index) => (files[index] = taken.get(file as DeviceFileEntry) ?? file));
+      await Promise.all([...taken.keys()].filter(isTemporary).map(removeFormer));
       await removeOthers(folder, row);
       return result;
     });
@@ -131,12 +135,21 @@ async function find(item: CoreUnsentItem, file: CoreUnsentFile): Promise<CoreFil
   return Object.assign(await CoreFile.instance.getFile(`${folderOf(item)}/${file.path}`), { offline: true });
 }
 
-/** The app's own copy moves: a film would not fit on a full device twice. */
-function take(file: DeviceFileEntry, folder: string): Promise<DeviceFileEntry> {
+/** Should the app be closed before the row is stored, the form still has its files. */
+async function take(file: DeviceFileEntry, folder: string): Promise<DeviceFileEntry> {
   const target = `${folder}/${file.name}`;
-  return isTemporary(file)
-    ? CoreFile.instance.moveFile(pathOf(file), target)
-    : CoreFile.instance.copyFile(pathOf(file), target);
+  const copy = (): Promise<DeviceFileEntry> => CoreFile.instance.copyFile(pathOf(file), target);
+  if (!isTemporary(file)) {
+    return copy();
+  }
+  // The app's own copy moves where there is no room for both: a film would not fit on a full device twice.
+  const isLarge = (await CoreFile.instance.getSize(file)) > LARGE;
+  return (isLarge ? undefined : await ignoreErrors(copy())) ?? CoreFile.instance.moveFile(pathOf(file), target);
+}
+
+/** One that has moved is gone already. */
+async function removeFormer(file: DeviceFileEntry): Promise<void> {
+  await ignoreErrors(CoreFile.instance.removeFile(pathOf(file)));
 }
 
 /** The form still has them, and the user will try again. */
