@@ -30,15 +30,18 @@ class Talk extends CoreCourseActivityFrameComponent {
   readonly reads = signal(0);
   error?: Error;
   offlineWork = false;
+  isSiteSilent = false;
 
   protected override async read({ readingStrategy }: CoreReadOptions): Promise<CoreActivityContent> {
-    if (readingStrategy === ReadingStrategy.OnlyCache) {
+    if (readingStrategy !== ReadingStrategy.OnlyCache) {
+      if (this.error) {
+        throw this.error;
+      }
+      await (this.isSiteSilent && new Promise(() => undefined));
+      this.reads.update((count) => count + 1);
+    } else if (!this.offlineWork) {
       throw new Error('The device knows nothing');
     }
-    if (this.error) {
-      throw this.error;
-    }
-    this.reads.update((count) => count + 1);
     const activity = { id: 5, course: 20, coursemodule: 2030, name: 'Talk', intro: '<p>Say hello.</p>' };
     return { activity, hasOffline: this.offlineWork };
   }
@@ -78,6 +81,14 @@ describe('the frame of an activity', () => {
       : expect.element(status).not.toBeInTheDocument());
     const sorted = entry[0] === 'Refresh' ? [...entry, 'Sort'] : ['Sort', ...entry];
     expect(await menu()).toEqual(['Open in browser', 'Description', ...sorted]);
+  });
+
+  it('shows at once what was written, however slow the site is', async () => {
+    const talk = await open();
+    await expect.element(page.getByText('Read 1 times')).toBeVisible();
+    talk.offlineWork = talk.isSiteSilent = true;
+    await talk.reload();
+    await expect.element(page.getByText("This forum has changes that haven't been sent yet.")).toBeVisible();
   });
 
   it('says why there is nothing, and tries again', async () => {

@@ -1,6 +1,7 @@
 import { Directive, OnInit, computed, effect, signal, untracked } from '@angular/core';
 import { nounInSentence } from '@/services/lang/nouns';
 import { onReturnToPage } from '@/services/page-returns';
+import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { refusals } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
@@ -72,6 +73,17 @@ export abstract class CoreCourseActivityFrameComponent<
   override async load(): Promise<void> {
     await super.load();
     await this.sendWaiting();
+  }
+
+  /** What waits on the device is there at once, and nobody has to wait for a slow site. */
+  override async reload(): Promise<void> {
+    const known = await ignoreErrors(this.read({ readingStrategy: ReadingStrategy.OnlyCache }, this.wanted()));
+    const isNew = super.reload();
+    if (known?.hasOffline) {
+      this.change(() => known);
+    } else {
+      await isNew;
+    }
   }
 
   protected override async refreshContent(showErrors: boolean): Promise<void> {
