@@ -309,7 +309,10 @@ test('the device reminds at the usual time, at others and not at all, and a tap 
   await shown(page).getByRole('button', { name: 'Add a reminder' }).click();
   await shown(page).getByRole('button', { name: 'Add', exact: true }).click();
   await expect(shown(page).getByRole('button', { name: 'Delete' })).toHaveCount(2);
+  // The same event is open in both tabs.
+  const inHome = await shown(page).elementHandle();
   await page.getByRole('tab', { name: 'Calendar' }).click();
+  await inHome?.waitForElementState('hidden');
   await back(page);
   await choose(page, 'Settings');
   await shown(page).locator('ion-select').click();

@@ -20,6 +20,7 @@ export default defineConfig({
     launchOptions: { executablePath: process.env.CHROME_BIN },
     actionTimeout: 20_000,
     screenshot: 'only-on-failure',
-    trace: 'retain-on-failure',
+    // To record each journey costs a quarter of its time. `--trace retain-on-failure` does so.
+    trace: 'on-first-retry',
   },
 });
