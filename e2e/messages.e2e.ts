@@ -122,9 +122,14 @@ test('a conversation of years opens at its end, and keeps the line that is read 
       const read = rows.find((row) => row.getBoundingClientRect().top > 200);
       return read && [read.dataset['key'], Math.round(read.getBoundingClientRect().top)];
     });
-  const read = await place();
-  const count = await page.locator('.addon-message').count();
-  await expect.poll(() => page.locator('.addon-message').count()).toBeGreaterThanOrEqual(count);
+  let read = await place();
+  const isStill = async () => {
+    const former = read;
+    read = await place();
+    return String(read) === String(former);
+  };
+  // The wheel may still be turning.
+  await expect.poll(isStill, { intervals: [500] }).toBe(true);
   await elsewhere(site, 'admin', 'core_message_send_instant_messages', {
     'messages[0][touserid]': '35',
     'messages[0][text]': 'Have a break.',

@@ -72,6 +72,7 @@ test('a class writes, judges each other, and learns what it was worth', async ({
   await open(yuki, client, STORY);
   await yuki.getByRole('heading', { name: 'Fog & fish' }).click();
   await expect(yuki.getByText('We waited. And waited.')).toBeVisible();
+  await expect(yuki.getByText('I could follow most of them.')).toBeVisible();
   await press(yuki, 'Save');
   await expect(yuki.getByText('This answer is missing.')).toHaveCount(2);
   // The device may end the app in the background.

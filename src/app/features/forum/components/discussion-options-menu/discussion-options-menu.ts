@@ -32,9 +32,8 @@ export class AddonForumDiscussionOptionsMenuComponent {
   }
 
   private async change(change: DiscussionStateChange): Promise<void> {
-    // Begun while the menu closes: until it is done nothing else can be tapped, and no menu tells the old state.
-    const changed = changeDiscussion(this.forum(), this.discussion().discussion, change);
+    await changeDiscussion(this.forum(), this.discussion().discussion, change);
+    // Not before: who opened the menu again at once would read the old state.
     await PopoverController.instance.dismiss();
-    await changed;
   }
 }
