@@ -233,7 +233,7 @@ test('the tabs of a course stay with it, also those that open pages of their own
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/course/${COURSE}`);
   const tab = (name: string) => page.getByRole('tab', { name }).locator('visible=true');
-  const title = page.locator('ion-title:visible', { hasText: 'One summer on the coast' });
+  const title = page.locator('ion-title:visible', { hasText: 'One summer on the coast' }).last();
 
   await tab('Participants').click();
   await expect(page.getByText('Daniel Weiss')).toBeVisible();
