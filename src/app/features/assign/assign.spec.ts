@@ -234,6 +234,27 @@ describe('an assignment', () => {
       expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ updated: true, warnings: [] });
       expect((await submission()).text).toBe('<p>Monday and Tuesday.</p>');
     });
+
+    it('by the device itself, which could not read the site since, is nobody else’s', async () => {
+      await open(LOGBOOK);
+      const { found } = await submission();
+      // The first reading comes before the work is sent.
+      await demo.control({ faults: [{ kind: 'refuse', function: STATUS, skip: 2, times: 0 }] });
+      await handIn('<p>Monday.</p>', { basedOn: versionOfSubmission(found) });
+      await openPages(`/home/assign/${LOGBOOK}/edit;courseId=${COURSE}`);
+      await expect.element(page.getByRole('textbox')).toHaveTextContent('Monday.');
+      await page.getByRole('textbox').fill('Monday and Tuesday.');
+      await page.getByRole('button', { name: 'Save' }).click();
+      await eventually(async () =>
+        expect(await AddonModAssignOffline.instance.getSubmission(assign.id)).toMatchObject({
+          data: { plugindata: { onlinetext_editor: { text: '<p>Monday and Tuesday.</p>' } } },
+        }),
+      );
+      await workIsDone();
+      await demo.control({ clearFaults: true });
+      expect(await AddonModAssignSync.instance.syncAssign(assign.id)).toMatchObject({ warnings: [] });
+      expect((await submission()).text).toBe('<p>Monday and Tuesday.</p>');
+    });
   });
 
   describe('is submitted for grading', () => {

@@ -125,6 +125,19 @@ describe('a workshop', () => {
       expect((await index(onSite)).submission).toMatchObject({ content: '<p>We waited for hours.</p>' });
     });
 
+    it('twice, also when the site could not be read in between', async () => {
+      await open(STORY);
+      await index();
+      await demo.control({
+        faults: [{ kind: 'refuse', function: 'mod_workshop_get_submissions', skip: 2, times: 0 }],
+      });
+      await handIn('Fog', '<p>We waited.</p>');
+      const edited = await readEditedSubmission(workshop);
+      expect(edited.content).toBe('<p>We waited.</p>');
+      await demo.control({ clearFaults: true });
+      expect(await edited.save('Fog', '<p>We waited for hours.</p>', undefined, undefined)).toBe(true);
+    });
+
     it('over one from another device only when its author has read that', async () => {
       await open(STORY);
       await handIn('Fog', '<p>We waited.</p>');

@@ -276,9 +276,25 @@ export abstract class CoreOutboxSync<
     return true;
   }
 
+  /**
+   * Until the device has read what stands there now, it keeps the change: the next form would begin with the version
+   * before, and its author be taken for somebody else.
+   */
+  private async readOwn(entry: CoreOutboxEntry<Data>, siteId: string): Promise<void> {
+    try {
+      await timeoutPromise(this.readPlace(entry, siteId), PATIENCE);
+    } catch (error) {
+      if (!isRefusal(error)) {
+        await this.outbox.markArrived(entry, siteId);
+        (await CoreSites.instance.getSite(siteId)).noteChange();
+        throw error;
+      }
+    }
+  }
+
   private async sendEntry(entry: CoreOutboxEntry<Data>, siteId: string, result: CoreSyncResult): Promise<void> {
     try {
-      if (entry.maybeSent && (await this.hasArrived(entry, siteId))) {
+      if (entry.hasArrived || (entry.maybeSent && (await this.hasArrived(entry, siteId)))) {
         // The app may have ended before it could know.
         (await CoreSites.instance.getSite(siteId)).noteChange();
       } else if (!(await this.sendNew(entry, siteId, result))) {
@@ -293,6 +309,7 @@ export abstract class CoreOutboxSync<
       result.warnings.push(await this.getWarning(entry, reason, siteId));
       return;
     }
+    await this.readOwn(entry, siteId);
     await ignoreErrors(this.delivered(entry, siteId));
     await this.outbox.remove(entry, siteId);
     result.updated = true;

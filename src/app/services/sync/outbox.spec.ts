@@ -299,6 +299,19 @@ describe('work that waits to be sent', () => {
       expect([pages.site.html, await refusalsIn(pages)]).toEqual(['Three', [expect.stringContaining('changed')]]);
     });
 
+    it('has arrived, also when a colleague wrote over it before the device could see that', async () => {
+      const pages = new PageSync();
+      await write(pages, 'Two');
+      const read = vi.spyOn(pages as unknown as { readPlace(): Promise<CoreOutboxPlace> }, 'readPlace');
+      read.mockResolvedValueOnce({ isUntouched: true, mark: 'One' }).mockRejectedValueOnce(new Error('No answer'));
+      await expect(pages.sync(1)).rejects.toThrow('No answer');
+      // Until then a form begins with it.
+      expect(await refusalsIn(pages)).toEqual([undefined]);
+      pages.site = { version: 3, html: 'Three' };
+      expect(await pages.sync(1)).toEqual({ updated: true, warnings: [] });
+      expect([pages.site.html, pages.sent, await refusalsIn(pages)]).toEqual(['Three', 1, []]);
+    });
+
     it('can be taken back until it is on its way', async () => {
       const pages = new PageSync();
       await write(pages, 'Two');

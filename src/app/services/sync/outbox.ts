@@ -64,6 +64,8 @@ export interface CoreOutboxEntry<Data> {
   readonly filesId?: string;
   /** It was sent, but no answer came: the site may have it. */
   readonly maybeSent: boolean;
+  /** The site has it. What stands there now, the device doesn't know yet. */
+  readonly hasArrived: boolean;
   /** The numbers of what looked just like it on the site before it was sent. */
   readonly known: readonly number[];
   /** What the site says once it has arrived, as far as it was sent: see `CoreOutboxPlace`. */
@@ -95,6 +97,8 @@ interface OutboxRow {
   mark: string | null;
   earlier: string | null;
 }
+
+const ARRIVED = 2;
 
 /** The work of one feature that waits to be sent, in the database of each site. Sites are the current one by default. */
 export class CoreOutbox<Data extends object> {
@@ -153,6 +157,7 @@ export class CoreOutbox<Data extends object> {
       files: JSON.parse(row.files) as CoreUnsentFile[],
       filesId: row.filesId ?? undefined,
       maybeSent: !!row.sending,
+      hasArrived: row.sending === ARRIVED,
       known: JSON.parse(row.known ?? '[]') as number[],
       mark: row.mark ?? undefined,
       earlier: JSON.parse(row.earlier ?? '[]') as CoreOutboxVersion<Data>[],
@@ -274,6 +279,11 @@ export class CoreOutbox<Data extends object> {
       const state = { sending: 1, known: JSON.stringify(known), mark: mark ?? null };
       return (await db.updateRecords(OUTBOX_TABLE, state, { id })) > 0;
     });
+  }
+
+  async markArrived({ id }: CoreOutboxEntry<Data>, siteId?: string): Promise<void> {
+    const db = await CoreSites.instance.getSiteDb(siteId);
+    await db.updateRecords(OUTBOX_TABLE, { sending: ARRIVED }, { id });
   }
 
   async markRefused({ id }: CoreOutboxEntry<Data>, refusal: string, siteId?: string): Promise<void> {
