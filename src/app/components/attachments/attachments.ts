@@ -118,8 +118,8 @@ export class CoreAttachmentsComponent implements DoCheck {
       const [picked, files] = [this.picked(), this.shown()];
       void untracked(() => picked && this.keepReturned(picked, files));
     });
-    const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form }) => {
-      if (form?.contains(this.element)) {
+    const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form, action }) => {
+      if (form?.contains(this.element) && action !== 'return') {
         void this.picked()?.remove();
       }
     });

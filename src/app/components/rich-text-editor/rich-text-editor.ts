@@ -158,9 +158,9 @@ export class CoreRichTextEditorComponent implements ControlValueAccessor {
       }
     });
 
-    const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form }) => {
+    const forms = CoreEvents.on<CoreFormActionData>(CoreEvents.FORM_ACTION, ({ form, action }) => {
       if (form?.contains(this.element)) {
-        this.draft.end();
+        this.draft.follow(action);
       }
     });
     inject(DestroyRef).onDestroy(() => {

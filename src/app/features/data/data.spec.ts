@@ -69,7 +69,12 @@ describe('a database', () => {
       return [id, { ...own, ...values[name] }] as const;
     });
     const block = TestBed.runInInjectionContext(() => new CoreSyncPageBlock());
-    return saveEntry(database, fields, { entry, groupId: 0, contents: Object.fromEntries(contents) }, block);
+    return saveEntry(
+      database,
+      fields,
+      { entry, groupId: 0, contents: Object.fromEntries(contents) },
+      block.formIn(undefined),
+    );
   }
 
   describe('drawn by the template of a teacher', () => {

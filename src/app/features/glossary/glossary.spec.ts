@@ -169,6 +169,31 @@ describe('a glossary', () => {
     expect(await find('rowing')).toHaveLength(1);
   });
 
+  it('is no draft any more while it is being sent, and one again when the site refuses it', async () => {
+    const left = async () => {
+      const site = CoreSites.instance.getCurrentSite()!;
+      const texts = await site.getDb().getRecords<{ text: string }>('editor_drafts');
+      return [
+        ...texts.map(({ text }) => text),
+        await site.getLocalSiteConfig(`AddonModGlossaryEditPage:${WORDS}:`, ''),
+      ];
+    };
+    const { open, type, write, save } = openForm(AddonModGlossaryEditPage, {});
+    await open();
+    await type('Anchor');
+    await write('It holds.');
+    const draft = [expect.stringContaining('It holds.'), expect.stringContaining('Anchor')];
+    await eventually(async () => expect(await left()).toEqual(draft));
+
+    await demo.control({ faults: [{ kind: 'slow', function: ADD, delay: 1500 }] });
+    await save();
+    await eventually(async () => expect(await GLOSSARY_OUTBOX.list()).toMatchObject([{ maybeSent: true }]));
+    expect(await left()).toEqual(['']);
+    await answerAlert('OK');
+    expect(await left()).toEqual(draft);
+    expect(await GLOSSARY_OUTBOX.has()).toBe(false);
+  });
+
   function openForm(page: Type<unknown>, params: object) {
     const { componentRef, nativeElement } = TestBed.createComponent(page);
     for (const [name, value] of Object.entries({ cmId: WORDS, courseId: COURSE, ...params })) {
@@ -180,6 +205,11 @@ describe('a glossary', () => {
       open: () => element('ion-input'),
       type: async (value: string) =>
         (await element('ion-input')).dispatchEvent(new CustomEvent('ionInput', { detail: { value } })),
+      write: async (text: string) => {
+        const area = await element('core-rich-text-editor [contenteditable]');
+        area.textContent = text;
+        area.dispatchEvent(new Event('input', { bubbles: true }));
+      },
       discard: async () => (await element('form > .core-actions ion-button')).click(),
       save: async () => (await element('ion-header ion-button')).click(),
     };

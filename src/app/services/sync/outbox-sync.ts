@@ -7,7 +7,7 @@ import { CoreApp, CoreSites, CoreTextUtils } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { CoreFeatureSync, CoreSyncResult } from './feature-sync';
 import { CoreOutbox, CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from './outbox';
-import type { CoreSyncPageBlock } from './page-block';
+import type { CoreSavedForm } from './page-block';
 
 /** Milliseconds that somebody who has just saved is ready to wait for more. */
 const PATIENCE = 10_000;
@@ -43,21 +43,22 @@ export abstract class CoreOutboxSync<
    * Gives whether the site has it now. What the site refuses isn't kept: this fails with its reason, and the form still
    * has all of it. Where it should be kept too, `put` and `sendNow` do the same.
    *
-   * @param block That of the form. It ends when the device has the change: before, an older version could be sent. From
-   * then on the form can be left: what the site refuses after that is kept, marked.
+   * @param form Its block ends when the device has the change: before, an older version could be sent. From then on the
+   * form can be left: what the site refuses after that is kept, marked.
    */
   async save(
     change: CoreOutboxChange<Data>,
     siteId = CoreSites.instance.getCurrentSiteId(),
-    block?: Pick<CoreSyncPageBlock, 'release' | 'isClosed'>,
+    form?: CoreSavedForm,
   ): Promise<boolean> {
     // Who sends the same again may only lack the answer: what waits knows that it may have arrived.
     if (!(await this.isWaiting(change, siteId))) {
       await this.outbox.put(change, siteId);
     }
-    block?.release();
+    form?.release();
     const waiting = await this.sendNow(change, siteId);
-    if (waiting?.refusal !== undefined && !block?.isClosed) {
+    if (waiting?.refusal !== undefined && !form?.isClosed) {
+      await form?.resume();
       await this.outbox.giveBack(waiting, change.files, siteId);
       throw new CoreError(waiting.refusal);
     }

@@ -417,14 +417,19 @@ describe('work that waits to be sent', () => {
   it('what the site refuses while its form is open leaves the form all its files', async () => {
     await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'No' } }] });
     const files = [await CoreFile.instance.writeFile('tmp/picked/report.txt', 'all of it')];
-    await expect(sync.save({ item: COURSE, key: 209, data: { completed: true }, about, files })).rejects.toThrow('No');
+    // The form keeps what it has for a crash before the outbox forgets it.
+    const resume = vi.fn(async () => expect(await outbox.has()).toBe(true));
+    const form = { isClosed: false, release: vi.fn(), resume };
+    const change = { item: COURSE, key: 209, data: { completed: true }, about, files };
+    await expect(sync.save(change, siteId, form)).rejects.toThrow('No');
+    expect(resume).toHaveBeenCalledOnce();
     expect(await outbox.has()).toBe(false);
     expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about, files })).toBe(true);
   });
 
   it('what the site refuses after its form was left stays, marked', async () => {
     await demo.control({ faults: [{ kind: 'error', function: TICK, error: { errorcode: 'locked', message: 'No' } }] });
-    const left = { isClosed: true, release: vi.fn() };
+    const left = { isClosed: true, release: vi.fn(), resume: vi.fn() };
     expect(await sync.save({ item: COURSE, key: 209, data: { completed: true }, about }, siteId, left)).toBe(false);
     expect(await waiting()).toEqual([['209', 'No']]);
     expect(left.release).toHaveBeenCalled();

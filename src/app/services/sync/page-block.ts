@@ -1,7 +1,27 @@
-import { DestroyRef, inject } from '@angular/core';
+import { DestroyRef, type ElementRef, inject } from '@angular/core';
 import { ignoreErrors } from '@/services/utils/utils/promises';
+import { draftsAreKept } from '@/services/unsaved/drafts';
+import type { CoreFormActionData } from '@/services/utils/dom/forms';
 import { CoreApp, CoreSites, CoreSync } from '@/singletons/companions';
+import { CoreEvents } from '@/singletons/events';
 import type { CoreFeatureSync } from './feature-sync';
+
+/** What a form keeps in case the app is closed. */
+export interface CoreUnsavedWork {
+  /** The outbox has it: it would be offered as if it had never been sent. */
+  pause(): void;
+  /** The form has it alone again. Completes when the device has it. */
+  resume(): Promise<void>;
+}
+
+/** The form whose work is saved: see `formIn` of `CoreSyncPageBlock`. */
+export interface CoreSavedForm {
+  readonly isClosed: boolean;
+  /** The outbox has what stands in the form. */
+  release(): void;
+  /** The site has refused it, and the form goes on. Called before the outbox forgets it. */
+  resume(): void | Promise<void>;
+}
 
 let pages = 0;
 
@@ -51,6 +71,34 @@ export class CoreSyncPageBlock {
   /** The device has what is being saved: nothing is lost when the page closes now, should the session end for example. */
   get isKept(): boolean {
     return this.saving.size > 0 && !this.items.length;
+  }
+
+  /**
+   * The form for which `CoreOutboxSync.save` is called. Unless the site refuses, nothing of it is a draft any more: neither
+   * what its editors and lists of files keep, nor what else is named here.
+   */
+  formIn(element: ElementRef<HTMLElement> | undefined, ...unsaved: readonly CoreUnsavedWork[]): CoreSavedForm {
+    const isClosed = (): boolean => this.isClosed;
+    const tell = (action: CoreFormActionData['action']): void => {
+      if (element) {
+        const data: CoreFormActionData = { action, form: element.nativeElement };
+        CoreEvents.trigger(CoreEvents.FORM_ACTION, data, this.siteId);
+      }
+    };
+    return {
+      get isClosed() {
+        return isClosed();
+      },
+      release: () => {
+        this.release();
+        tell('store');
+        unsaved.forEach((one) => one.pause());
+      },
+      resume: async () => {
+        tell('return');
+        await Promise.all([draftsAreKept(), ...unsaved.map((one) => one.resume())]);
+      },
+    };
   }
 
   /** For a page that stays open when its item is done, such as an emptied form. */

@@ -3,6 +3,7 @@ import type { SQLiteDB } from '@/classes/sqlitedb';
 import { CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
 import { registerSiteSchema } from '../sites/schemas';
+import type { CoreFormActionData } from '../utils/dom/forms';
 
 /** What the user wrote in a field and has neither sent nor given up. */
 interface DraftRow {
@@ -126,6 +127,30 @@ export class CoreTextDraft {
     }
   }
 
+  /** What happens to the form of the field. */
+  follow(action: CoreFormActionData['action']): void {
+    if (action === 'store') {
+      this.pause();
+    } else if (action === 'return') {
+      void this.resume();
+    } else {
+      this.end();
+    }
+  }
+
+  /** The outbox has the text: after the app was closed it would be offered as one that was never sent. */
+  pause(): void {
+    this.forgetTimer();
+    this.remove();
+  }
+
+  /** The form has it alone again. */
+  resume(): Promise<void> {
+    this.changed();
+    this.saveNow();
+    return work;
+  }
+
   /** The text was sent, stored with its form, or given up. */
   end(): void {
     this.forgetTimer();
@@ -133,10 +158,7 @@ export class CoreTextDraft {
     this.original = this.field.text();
     this.rest(this.original);
     this.tell('');
-    const { id } = this;
-    if (id) {
-      this.then(async (db) => void (await db.deleteRecords(TABLE, { id })));
-    }
+    this.remove();
   }
 
   /** Exchanges the text in the field for the other one. */
@@ -183,6 +205,13 @@ export class CoreTextDraft {
     });
   }
 
+  private remove(): void {
+    const { id } = this;
+    if (id) {
+      this.then(async (db) => void (await db.deleteRecords(TABLE, { id })));
+    }
+  }
+
   private offer(text: string, basis: string): void {
     if (text && text !== this.field.text()) {
       this.tell('core.editor.draftoffered', text);
@@ -222,4 +251,9 @@ async function siteDb(siteId: string): Promise<SQLiteDB> {
   // The site may have been opened before this code was loaded.
   await CoreSites.instance.migrateSiteSchemas(site);
   return site.getDb();
+}
+
+/** Completes when the device has all that was written until now. */
+export function draftsAreKept(): Promise<void> {
+  return work;
 }

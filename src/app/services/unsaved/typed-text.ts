@@ -75,7 +75,8 @@ export class CoreTypedText {
     }
   }
 
-  private async keep(): Promise<void> {
+  /** Completes when the device has the text. */
+  async keep(): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
     const text = [...this.held, this.text()].filter((words) => words.trim()).join('\n');

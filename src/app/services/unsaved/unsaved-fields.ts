@@ -13,12 +13,14 @@ export class CoreUnsavedFields<Fields extends object> {
    * @param name Tells the form from all others of the site.
    * @param fields Nothing while there is nothing to lose. Follows the signals in it.
    */
-  constructor(name: () => string, fields: () => Fields | undefined) {
+  constructor(
+    name: () => string,
+    private readonly fields: () => Fields | undefined,
+  ) {
     this.kept = new CoreTypedText(name);
     effect(() => {
       if (this.isOpen()) {
-        const unsaved = fields();
-        this.kept.text.set(unsaved ? JSON.stringify(unsaved) : '');
+        this.follow();
       }
     });
   }
@@ -35,5 +37,23 @@ export class CoreUnsavedFields<Fields extends object> {
   end(): void {
     this.isOpen.set(false);
     this.kept.text.set('');
+    void this.kept.keep();
+  }
+
+  /** As long as the outbox has what stands in the form. */
+  pause(): void {
+    this.end();
+  }
+
+  /** The form goes on. Completes when the device has what is in it. */
+  async resume(): Promise<void> {
+    this.follow();
+    this.isOpen.set(true);
+    await this.kept.keep();
+  }
+
+  private follow(): void {
+    const unsaved = this.fields();
+    this.kept.text.set(unsaved ? JSON.stringify(unsaved) : '');
   }
 }

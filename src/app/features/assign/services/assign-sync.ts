@@ -7,7 +7,7 @@ import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import { wordsOf } from '@/services/sync/content-marks';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import type { CoreOutboxPlace } from '@/services/sync/outbox-sync';
-import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import type { CoreSavedForm } from '@/services/sync/page-block';
 import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
@@ -79,12 +79,12 @@ export class AddonModAssignSyncProvider extends CoreActivityOutboxSync<AddonModA
   async saveGrade(
     assignId: number,
     data: Omit<AddonModAssignGradeChange, 'kind'>,
-    block?: Pick<CoreSyncPageBlock, 'release' | 'isClosed'>,
+    saved?: CoreSavedForm,
   ): Promise<boolean> {
     const siteId = CoreSites.instance.getCurrentSiteId();
     const former = await AddonModAssignOffline.instance.getGrade(assignId, data.userId, siteId);
     const change: AddonModAssignGradeChange = { ...data, kind: 'grade', teamMarks: former?.data.teamMarks };
-    return this.save(AddonModAssignOffline.instance.toChange(assignId, change), siteId, block);
+    return this.save(AddonModAssignOffline.instance.toChange(assignId, change), siteId, saved);
   }
 
   /** The user has seen what the site has now, and wants the own version in its place. */

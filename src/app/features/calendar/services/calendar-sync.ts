@@ -4,7 +4,7 @@ import { CoreReadOptions, ReadingStrategy } from '@/services/sites/reading-strat
 import type { CoreSyncResult } from '@/services/sync/feature-sync';
 import type { CoreOutboxEntry } from '@/services/sync/outbox';
 import { CoreOutboxPlace, CoreOutboxSync } from '@/services/sync/outbox-sync';
-import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import type { CoreSavedForm } from '@/services/sync/page-block';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { isGone } from '@/services/utils/utils/ws-errors';
 import { CoreSites, CoreTextUtils } from '@/singletons/companions';
@@ -83,12 +83,12 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
    * Stores what the user has entered, and sends it at once where that is possible. Gives the event as it is now. Fails
    * with the site's reason when it refuses: the form still has all of it.
    *
-   * @param block Of the page that edits it; released as soon as the device has it.
+   * @param saved The form in which it is edited; released as soon as the device has it.
    */
   async saveEvent(
     data: Omit<AddonCalendarSaved, 'kind'>,
     siteId: string,
-    block?: CoreSyncPageBlock,
+    saved?: CoreSavedForm,
   ): Promise<{ event: AddonCalendarEvent; isSent: boolean }> {
     const { eventId } = data;
     const former = await AddonCalendarOffline.instance.getSaved(eventId, siteId);
@@ -98,14 +98,15 @@ export class AddonCalendarSyncProvider extends CoreOutboxSync<AddonCalendarChang
     if (former) {
       // It was on the device already, and stays there whatever the site says.
       await this.outbox.put(change, siteId);
-      block?.release();
+      saved?.release();
       const waiting = await this.sendNow(change, siteId);
       if (waiting?.refusal !== undefined) {
+        await saved?.resume();
         throw new CoreError(waiting.refusal);
       }
       isSent = !waiting;
     } else {
-      isSent = await this.save(change, siteId, block);
+      isSent = await this.save(change, siteId, saved);
     }
     const [sent] = this.sent.get(String(eventId))?.events ?? [];
     const { events } = await AddonCalendarOffline.instance.getUnsent(siteId);

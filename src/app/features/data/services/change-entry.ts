@@ -1,6 +1,6 @@
 import { CoreError } from '@/classes/errors';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
-import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import type { CoreSavedForm } from '@/services/sync/page-block';
 import { CoreSites } from '@/singletons/companions';
 import { CoreEvents } from '@/singletons/events';
 import { hasSameFiles, isSameContent, markContent } from '../fields/rules';
@@ -82,13 +82,13 @@ export class AddonModDataFieldsError extends CoreError {
  * Stores an entry, and sends it if that is possible. Gives what still waits, also when the site refuses it for good: it
  * stays on the device then, marked. Fails with an `AddonModDataFieldsError` when only the form can mend it.
  *
- * @param block That of the form.
+ * @param form Released as soon as the device has it.
  */
 export async function saveEntry(
   database: AddonModDataRecord,
   fields: readonly AddonModDataField[],
   { entry, groupId, contents, outdated = new Set() }: AddonModDataEnteredEntry,
-  block: CoreSyncPageBlock,
+  form: CoreSavedForm,
 ): Promise<AddonModDataPending | undefined> {
   const siteId = CoreSites.instance.getCurrentSiteId();
   const former = await AddonModDataOffline.instance.getChange(database.id, entry.id, siteId);
@@ -111,8 +111,8 @@ export async function saveEntry(
     },
     files,
   );
-  await block.hold(DATA_OUTBOX.put(change, siteId));
-  block.release();
+  await DATA_OUTBOX.put(change, siteId);
+  form.release();
   try {
     const sent = await AddonModDataSync.instance.sendNow(change, siteId);
     // Of an entry that somebody has deleted, the words stay under another number.
@@ -120,6 +120,7 @@ export async function saveEntry(
     const waiting = sent ?? (await AddonModDataOffline.instance.getChange(database.id, currentId, siteId));
     const refused = AddonModDataSync.instance.takeRefusal(entry.id);
     if (waiting?.refusal !== undefined && refused) {
+      await form.resume();
       await DATA_OUTBOX.giveBack(waiting, files, siteId);
       returnFiles(contents, stored, files);
       const reasons = refused.fieldnotifications?.map(

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreReadOptions, ReadingStrategy, getReadingStrategyPreSets } from '@/services/sites/reading-strategy';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import type { CoreSavedForm } from '@/services/sync/page-block';
 import { CoreSites } from '@/singletons/companions';
 import { makeSingleton } from '@/singletons/singleton';
 import { additionTo, deletionFrom } from './notes-offline';
@@ -55,9 +55,9 @@ export class AddonNotesProvider {
     publishState: AddonNotesPublishState,
     noteText: string,
     siteId?: string,
-    block?: CoreSyncPageBlock,
+    form?: CoreSavedForm,
   ): Promise<boolean> {
-    return AddonNotesSync.instance.save(additionTo(courseId, { userId, publishState, text: noteText }), siteId, block);
+    return AddonNotesSync.instance.save(additionTo(courseId, { userId, publishState, text: noteText }), siteId, form);
   }
 
   /** Gives whether it is gone on the site already; without a network it goes later. */

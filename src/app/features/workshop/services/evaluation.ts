@@ -42,7 +42,7 @@ export class AddonModWorkshopEvaluationForm {
   private readonly saved = signal<Evaluation>(this.group.getRawValue());
   private readonly entered = toSignal(this.group.valueChanges, { initialValue: {} });
   /** What is decided; the text has a draft of its own. */
-  private readonly unsaved = new CoreUnsavedFields(
+  readonly unsaved = new CoreUnsavedFields(
     () => `AddonModWorkshop:${this.kind}:${this.id}`,
     () => {
       this.entered();
@@ -99,6 +99,8 @@ export class AddonModWorkshopEvaluationForm {
       ? AddonModWorkshop.instance.evaluateSubmission(workshopId, id, course, feedback, published, points, more)
       : AddonModWorkshop.instance.evaluateAssessment(workshopId, id, course, feedback, Number(weight), points, more));
     this.saved.set({ grade, text, published, weight: Number(weight) });
+    // The page may stay, for the other form on it.
+    void this.unsaved.resume();
     return isSent;
   }
 

@@ -3,7 +3,7 @@ import { CoreError } from '@/classes/errors';
 import { CoreActivityRecords } from '@/core/courses/services/activity-records';
 import type { CoreFileUploaderFile } from '@/services/file-uploader';
 import type { CoreReadOptions } from '@/services/sites/reading-strategy';
-import type { CoreSyncPageBlock } from '@/services/sync/page-block';
+import type { CoreSavedForm } from '@/services/sync/page-block';
 import { getErrorMessageFromError } from '@/services/utils/text/errors';
 import { ignoreErrors } from '@/services/utils/utils/promises';
 import { CoreSites } from '@/singletons/companions';
@@ -56,7 +56,7 @@ export type AddonModWorkshopOptions = CoreReadOptions & Pick<AddonModWorkshopRea
 export interface AddonModWorkshopSaving {
   files?: CoreFileUploaderFile[];
   /** It ends when the device has the change. */
-  block?: Pick<CoreSyncPageBlock, 'release' | 'isClosed'>;
+  block?: CoreSavedForm;
   /** What was written, as HTML, to read and copy it should the site refuse. */
   written: readonly string[];
 }

@@ -4,7 +4,8 @@ import { CoreEvents } from '@/singletons/events';
 
 /** What `CoreEvents.FORM_ACTION` carries. */
 export interface CoreFormActionData {
-  action: 'submit' | 'cancel';
+  /** `store`: the outbox has its data. `return`: it comes back from there, since the site refuses it. */
+  action: 'submit' | 'cancel' | 'store' | 'return';
   form: HTMLElement;
   /** Submitted: whether the data went to the site, not into the device's storage. */
   online?: boolean;

@@ -247,6 +247,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
       await AddonModAssignSync.instance.saveGrade(assign.id, change, {
         // Leaving costs nothing any more, should the session end now for example.
         release: () => this.isStored.set(true),
+        resume: () => {
+          this.isStored.set(false);
+          this.typed.text.set(this.describeChanges());
+          return this.typed.keep();
+        },
         get isClosed() {
           return destroyRef.destroyed;
         },

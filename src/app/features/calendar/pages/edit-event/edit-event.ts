@@ -286,7 +286,8 @@ export class AddonCalendarEditEventPage implements OnInit {
       const isNew = given <= 0 || this.isGone();
       const eventId = isNew && given >= 0 ? await AddonCalendarOffline.instance.getNewId(this.siteId) : given;
       const data = this.toSaved(eventId, form);
-      const { event, isSent } = await AddonCalendarSync.instance.saveEvent(data, this.siteId, this.block);
+      const saved = this.block.formIn(this.formElement(), this.unsaved);
+      const { event, isSent } = await AddonCalendarSync.instance.saveEvent(data, this.siteId, saved);
       if (this.isGone()) {
         // It goes on as a new one.
         await AddonCalendarOffline.instance.discard(given, 'save', this.siteId);

@@ -47,11 +47,11 @@ export class CoreCommentsAddPage implements OnInit {
   private readonly siteId = CoreSites.instance.getCurrentSiteId();
   /** What is being edited must not be sent meanwhile: its new version would come as a second comment. */
   private readonly syncBlock = new CoreSyncPageBlock();
-  private original = '';
+  private readonly original = signal('');
   private isSaved = false;
   private readonly unsaved = new CoreUnsavedFields(
     () => `CoreCommentsAdd:${commentsItemKey(this.item())}`,
-    () => (this.hasChanges() ? { content: this.content() } : undefined),
+    () => (this.isUnsaved() ? { content: this.content() } : undefined),
   );
 
   constructor() {
@@ -79,14 +79,14 @@ export class CoreCommentsAddPage implements OnInit {
       const isSent = await CoreCommentsSync.instance.save(
         additionTo(this.item(), this.content().trim()),
         this.siteId,
-        this.syncBlock,
+        this.syncBlock.formIn(this.form(), this.unsaved),
       );
       this.isSaved = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
       await closeOwnModal(this.element, isSent);
     } catch (error) {
       // From now on the text is only here, also that of a comment that waited.
-      this.original = '';
+      this.original.set('');
       void CoreDomUtils.instance.showErrorModalDefault(error, 'core.unexpectederror', true);
     } finally {
       this.processing.set(false);
@@ -98,16 +98,19 @@ export class CoreCommentsAddPage implements OnInit {
   }
 
   private hasChanges(): boolean {
-    const content = this.content();
-    return !this.processing() && !this.isSaved && content !== this.original;
+    return !this.processing() && this.isUnsaved();
+  }
+
+  private isUnsaved(): boolean {
+    return this.content() !== this.original() && !this.isSaved;
   }
 
   private async load(): Promise<void> {
     await this.syncBlock.take(CoreCommentsSyncProvider.COMPONENT, commentsItemKey(this.item()));
-    this.original = (await CoreCommentsOffline.instance.getComment(this.item(), this.siteId))?.content ?? '';
-    this.content.set(this.original);
+    this.original.set((await CoreCommentsOffline.instance.getComment(this.item(), this.siteId))?.content ?? '');
+    this.content.set(this.original());
     const unsaved = await this.unsaved.restore();
-    this.content.set(unsaved?.content ?? this.original);
+    this.content.set(unsaved?.content ?? this.original());
     this.loaded.set(true);
     setTimeout(() => void this.element.querySelector('ion-textarea')?.setFocus());
   }

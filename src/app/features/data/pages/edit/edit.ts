@@ -188,12 +188,13 @@ export class AddonModDataEditPage implements OnInit {
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
       const { data, fieldsArray, original: entry } = shown;
-      const waiting = await saveEntry(
+      const saving = saveEntry(
         data,
         fieldsArray,
         { entry, groupId: this.selectedGroup(), contents, outdated: this.getOutdated(fieldsArray) },
-        this.block,
+        this.block.formIn(this.formElement(), this.unsaved),
       );
+      const waiting = await this.block.hold(saving);
       this.unsaved.end();
       this.forceLeave = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), !waiting, this.siteId);

@@ -253,14 +253,16 @@ export class AddonModGlossaryEditPage implements OnInit {
 
   /** Gives whether the site has it. Fails when it refuses: an entry that waited on the device stays there all the same. */
   private async send(change: ReturnType<typeof entryChange>): Promise<boolean> {
+    const form = this.block.formIn(this.formElement(), this.unsaved);
     if (!this.storedTime()) {
-      return AddonModGlossarySync.instance.save(change, this.siteId, this.block);
+      return AddonModGlossarySync.instance.save(change, this.siteId, form);
     }
     await this.block.hold(GLOSSARY_OUTBOX.put(change, this.siteId));
-    this.block.release();
+    form.release();
     const waiting = await AddonModGlossarySync.instance.sendNow(change, this.siteId);
     if (waiting?.refusal !== undefined) {
       this.originalData = copyOf(this.entry());
+      await form.resume();
       throw new CoreError(waiting.refusal);
     }
     return !waiting;

@@ -379,6 +379,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     try {
       await AddonMessagesSync.instance.save(change, this.siteId, {
         release,
+        resume: () => void this.draft.hold(text),
         // What is refused then stays in the conversation, with its reason.
         get isClosed() {
           return isClosed();

@@ -49,7 +49,7 @@ export class AddonNotesAddPage implements OnInit {
   private isSaved = false;
   private readonly unsaved = new CoreUnsavedFields(
     () => `AddonNotesAdd:${this.courseId()}:${this.userId()}`,
-    () => (this.hasChanges() ? { text: this.text(), type: this.type() } : undefined),
+    () => (this.isUnsaved() ? { text: this.text(), type: this.type() } : undefined),
   );
 
   constructor() {
@@ -79,7 +79,8 @@ export class AddonNotesAddPage implements OnInit {
     this.processing.set(true);
     try {
       const [user, course, type] = [this.userId(), this.courseId(), this.type()];
-      const isSent = await AddonNotes.instance.addNote(user, course, type, this.text(), this.siteId, this.block);
+      const form = this.block.formIn(this.formElement(), this.unsaved);
+      const isSent = await AddonNotes.instance.addNote(user, course, type, this.text(), this.siteId, form);
       this.isSaved = true;
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
       await closeOwnModal(this.element, type);
@@ -95,7 +96,10 @@ export class AddonNotesAddPage implements OnInit {
   }
 
   private hasChanges(): boolean {
-    const text = this.text();
-    return !this.processing() && !this.isSaved && !!text;
+    return !this.processing() && this.isUnsaved();
+  }
+
+  private isUnsaved(): boolean {
+    return !!this.text() && !this.isSaved;
   }
 }

@@ -196,6 +196,9 @@ export class AddonModWikiEditPage implements OnInit {
       this.isSaved = true;
       this.unsaved.end();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+      if (this.editing()) {
+        await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId));
+      }
       CoreEvents.trigger(AddonModWikiProvider.PAGE_SAVED, { cmId: this.cmId() }, this.siteId);
       await this.close(title);
     } catch (error) {
@@ -297,7 +300,6 @@ export class AddonModWikiEditPage implements OnInit {
       this.keepLock(pageId);
       throw error;
     }
-    await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.cmId(), this.siteId));
     return true;
   }
 
@@ -342,19 +344,21 @@ export class AddonModWikiEditPage implements OnInit {
     }
     const place = { wikiId: wiki.id, cmId: this.cmId(), courseId: this.courseId(), ...this.owner() };
     const change = pageChange({ ...place, title, content: this.contentControl.value });
+    const form = this.block.formIn(this.formElement(), this.unsaved);
     if (!this.stored) {
-      return AddonModWikiSync.instance.save(change, this.siteId, this.block);
+      return AddonModWikiSync.instance.save(change, this.siteId, form);
     }
     await this.block.hold(WIKI_OUTBOX.put(change, this.siteId));
     if (title !== this.stored.data.title) {
       await this.block.hold(WIKI_OUTBOX.remove(this.stored, this.siteId));
     }
-    this.block.release();
+    form.release();
     const waiting = await AddonModWikiSync.instance.sendNow(change, this.siteId);
     if (waiting?.refusal !== undefined) {
       // It is on the device as it stands in the form.
       this.stored = waiting;
       this.original = { title, content: this.contentControl.value };
+      await form.resume();
       await this.block.take(this.component, wiki.id);
       throw new CoreError(waiting.refusal);
     }

@@ -157,7 +157,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements AddonModWork
       return true;
     }
     try {
-      const isSent = await editor.save(!!this.access().canallocate, block);
+      const form = block.formIn(this.assessmentForm(), this.draft);
+      const isSent = await editor.save(!!this.access().canallocate, form);
       this.draft.end();
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.assessmentForm(), isSent, this.siteId);
       return true;

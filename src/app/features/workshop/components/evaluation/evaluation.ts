@@ -84,7 +84,8 @@ export class AddonModWorkshopEvaluationComponent implements AddonModWorkshopOpen
 
   async save(block: CoreSyncPageBlock): Promise<boolean> {
     if (this.hasChanges()) {
-      const isSent = await this.form().save(this.workshop(), this.itemId(), block);
+      const form = block.formIn(this.formElement(), this.form().unsaved);
+      const isSent = await this.form().save(this.workshop(), this.itemId(), form);
       CoreDomUtils.instance.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
     }
     return true;

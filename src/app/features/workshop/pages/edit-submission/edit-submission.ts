@@ -186,7 +186,8 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     );
     const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
     try {
-      const saving = edited.save(title, content, hasOtherFiles ? attachmentfiles : undefined, this.syncBlock);
+      const form = this.syncBlock.formIn(this.formElement(), this.unsaved);
+      const saving = edited.save(title, content, hasOtherFiles ? attachmentfiles : undefined, form);
       const isSent = await this.syncBlock.hold(saving);
       this.forceLeave = true;
       this.unsaved.end();
