@@ -11,7 +11,7 @@ import { CoreTabsComponent } from './tabs';
   template: `
     <core-tabs [selectedIndex]="first()" [moreToCome]="moreToCome()" (ionChange)="changes.push($event.title() ?? '')">
       @for (tab of tabs(); track tab) {
-        <core-tab [title]="tab" [show]="!hidden().includes(tab)">
+        <core-tab [title]="tab" [show]="!hidden().includes(tab)" [opensPage]="pages().includes(tab)">
           <ng-template>Contents of {{ tab }}</ng-template>
         </core-tab>
       }
@@ -21,6 +21,7 @@ import { CoreTabsComponent } from './tabs';
 class Host {
   readonly tabs = signal(['Forum', 'Files', 'People']);
   readonly hidden = signal<string[]>([]);
+  readonly pages = signal<string[]>([]);
   readonly first = signal(0);
   readonly moreToCome = signal(false);
   readonly changes: string[] = [];
@@ -88,6 +89,22 @@ describe('the tabs of a page', () => {
     fixture.componentInstance.hidden.set([]);
     await shown();
     expect([kept > 0, height()]).toEqual([true, kept]);
+  });
+
+  it.each([
+    ['ltr', 'ArrowRight', 'ArrowLeft'],
+    ['rtl', 'ArrowLeft', 'ArrowRight'],
+  ])('are reached by arrow keys, also behind those that open pages (%s)', async (direction, onwards, back) => {
+    page.dir = direction;
+    fixture.componentInstance.pages.set(['Files', 'People']);
+    await fixture.whenStable();
+    page.querySelector<HTMLElement>('[role="tab"]')?.focus();
+    const reached = [onwards, onwards, back, 'End', 'Home'].map((key) => {
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+      return document.activeElement?.textContent.trim();
+    });
+    expect(reached).toEqual(['Files', 'People', 'Files', 'People', 'Forum']);
+    expect(await shown()).toEqual(['Forum* Files People', 'Contents of Forum']);
   });
 
   it.each(['ltr', 'rtl'])('are never cut: a bar that is too short for them moves (%s)', async (direction) => {

@@ -122,7 +122,8 @@ export class CoreTabsComponent {
   /** Arrow keys walk through the tabs, as in every tab bar. */
   protected moveByKey(event: KeyboardEvent): void {
     const shown = this.shownTabs();
-    const position = shown.findIndex(({ index }) => index === this.selected());
+    // Not the selected one: those that open a page are only walked over.
+    const position = shown.findIndex(({ tab }) => `${tab.id()}-tab` === (event.currentTarget as Element).id);
     const isRtl = getComputedStyle(this.bar()!.nativeElement).direction === 'rtl';
     const target = {
       ArrowRight: position + (isRtl ? -1 : 1),
