@@ -19,6 +19,8 @@ test('each tab keeps its place, and is left for its first page only when the use
   site,
 }) => {
   await signIn(page, client, site);
+  // Screen readers go on there, not at the end of a page that is gone.
+  await expect(heading(page, 'Harbour School')).toBeFocused();
   await tab(page, 'More').click();
   await expect(page.getByText('Maya Okafor')).toBeVisible();
   await row(page, 'App settings').click();

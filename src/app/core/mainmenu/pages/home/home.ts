@@ -1,4 +1,4 @@
-import { Component, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
@@ -6,9 +6,12 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@/components/dynamic-component/dynamic-component';
 import { CoreEmptyBoxComponent } from '@/components/empty-box/empty-box';
+import { bringFocusTo } from '@/components/router-outlet/page-focus';
 import type { CoreCoursesDashboardPage } from '@/core/courses/pages/dashboard/dashboard';
 import { CoreSites } from '@/singletons/companions';
 import { CoreSiteNameComponent } from '../../components/site-name/site-name';
+
+const untilDrawn = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 /**
  * The first page of the home tab: the dashboard, unless the site has switched that off. It begins as the bar and the
@@ -50,6 +53,7 @@ export class CoreHomePage {
     ?.isFeatureDisabled('CoreMainMenuDelegate_CoreCourses');
   protected readonly dashboard = signal<typeof CoreCoursesDashboardPage | undefined>(undefined);
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly place = viewChild(CoreDynamicComponent);
 
   constructor() {
@@ -68,9 +72,12 @@ export class CoreHomePage {
 
   private async loadDashboard(): Promise<void> {
     // Once the bar and the tabs are drawn: until then, its code would only hold them up.
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    await untilDrawn();
     const { CoreCoursesDashboardPage } = await import('@/core/courses/pages/dashboard/dashboard');
     this.dashboard.set(CoreCoursesDashboardPage);
+    // The title that had the focus is gone, and the new one can take it only when it is drawn.
+    await untilDrawn();
+    bringFocusTo(this.element);
   }
 
   private page(): CoreCoursesDashboardPage | undefined {
