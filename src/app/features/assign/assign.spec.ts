@@ -294,6 +294,19 @@ describe('an assignment', () => {
       expect(await calls('mod_assign_submit_for_grading')).toBe(0);
     });
 
+    it('only in the account in which it was asked for', async () => {
+      const other = demoSite();
+      await signIn(other);
+      await open(CHART);
+      await openPages(`/home/assign/${CHART}`);
+      await demo.control({ faults: [{ kind: 'slow', function: STATUS, delay: 700, times: 0 }] });
+      await page.getByRole('button', { name: 'Submit assignment' }).click();
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+      await expect.poll(() => calls(STATUS)).toBeGreaterThan(0);
+      await signIn(other);
+      await expect.poll(() => calls('mod_assign_submit_for_grading')).toBe(1);
+    });
+
     it('again, with what the last attempt held', async () => {
       await open(AGAIN);
       await demo.control({ faults: [{ kind: 'lost', function: 'mod_assign_copy_previous_attempt' }] });

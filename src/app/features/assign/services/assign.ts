@@ -136,8 +136,8 @@ export class AddonModAssignProvider {
   }
 
   /** The user says that the submission is finished. It isn't kept for later: only the site can take it in time. */
-  async submitForGrading(assignId: number, acceptsStatement: boolean): Promise<void> {
-    const userId = CoreSites.instance.getCurrentSiteUserId();
+  async submitForGrading(assignId: number, acceptsStatement: boolean, siteId?: string): Promise<void> {
+    const userId = (await CoreSites.instance.getSite(siteId)).getUserId();
     await this.writeOnce(
       'mod_assign_submit_for_grading',
       { assignmentid: assignId, acceptsubmissionstatement: acceptsStatement ? 1 : 0 },
@@ -145,6 +145,7 @@ export class AddonModAssignProvider {
         (teamsubmission ?? submission)?.status === AddonModAssignProvider.SUBMISSION_STATUS_SUBMITTED ||
         // The rest of the team has yet to agree.
         (!!teamsubmission && others.length > 0 && !others.includes(userId)),
+      siteId,
     );
   }
 
@@ -197,8 +198,8 @@ export class AddonModAssignProvider {
     method: string,
     data: { assignmentid: number; acceptsubmissionstatement?: number },
     isDone: (attempt: AddonModAssignLastAttempt) => boolean,
+    siteId = CoreSites.instance.getCurrentSiteId(),
   ): Promise<void> {
-    const siteId = CoreSites.instance.getCurrentSiteId();
     try {
       await makeSure(this.write(method, data, siteId), async () => {
         const options = { readingStrategy: ReadingStrategy.OnlyNetwork, siteId };

@@ -94,6 +94,8 @@ export class AddonModAssignSubmissionTabComponent {
   );
   protected readonly acceptsStatement = signal(false);
 
+  /** On a slow site, the user may be in another account before it has answered. */
+  private readonly siteId = CoreSites.instance.getCurrentSiteId();
   private isBusy = false;
 
   protected goToEdit(): void {
@@ -120,16 +122,16 @@ export class AddonModAssignSubmissionTabComponent {
     }
     await this.tellSite(async () => {
       await CoreDomUtils.instance.showConfirm(Translate.instance.instant('addon.mod_assign.confirmsubmission'));
-      if (this.assign().teamsubmission && (await this.hasTeamChangedIt())) {
-        throw translatedError('addon.mod_assign.teamchangedsubmission');
-      }
       const loading = await CoreDomUtils.instance.showModalLoading('core.sending', true);
       try {
-        await AddonModAssign.instance.submitForGrading(this.assign().id, acceptStatement);
+        if (this.assign().teamsubmission && (await this.hasTeamChangedIt())) {
+          throw translatedError('addon.mod_assign.teamchangedsubmission');
+        }
+        await AddonModAssign.instance.submitForGrading(this.assign().id, acceptStatement, this.siteId);
       } finally {
         await loading.dismiss();
       }
-      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.assign().cmid));
+      await ignoreErrors(CoreCourse.instance.moduleMayBeDone(this.courseId(), this.assign().cmid, this.siteId));
     });
   }
 
@@ -172,7 +174,7 @@ export class AddonModAssignSubmissionTabComponent {
     CoreEvents.trigger(
       AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
       { assignmentId: this.assign().id },
-      CoreSites.instance.getCurrentSiteId(),
+      this.siteId,
     );
   }
 }
