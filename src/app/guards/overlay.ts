@@ -16,7 +16,16 @@ export function closeTopOverlay(): boolean {
 
 /** Closes every question and list over the page: no answer counts any more. */
 export function closeQuestions(): void {
-  getOpen(questions).forEach((overlay) => void overlay.dismiss(undefined, 'backdrop'));
+  close(questions);
+}
+
+/** Closes also the screens that lie over the page. One that holds unsaved work may stay. */
+export function closeOverlays(): void {
+  close([...questions, 'ion-modal']);
+}
+
+function close(names: readonly string[]): void {
+  getOpen(names).forEach((overlay) => void overlay.dismiss(undefined, 'backdrop'));
 }
 
 function getOpen(names: readonly string[]): Overlay[] {

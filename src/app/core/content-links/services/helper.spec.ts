@@ -1,9 +1,12 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
+import { page } from 'vitest/browser';
 import { CoreCustomURLSchemes } from '@/core/login/services/custom-url-schemes';
+import { CoreLoginHelper } from '@/core/login/services/helper';
 import { CoreLeaveChecks } from '@/services/leave-checks';
-import { CoreApp, CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
+import { promiseWorks } from '@/services/utils/utils/promises';
+import { CoreApp, CoreDomUtils, CoreInit, CoreNavigator, CoreSites } from '@/singletons/companions';
 import { setUpClient } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { CoreContentLinks } from './delegate';
@@ -129,6 +132,16 @@ describe('links to a site', () => {
     await CoreContentLinksHelper.instance.handleLink(url, 'student', false, false, list);
     expect(CoreSites.instance.getCurrentSiteId()).toBe(student);
     expect(beside).toHaveLength(1);
+  });
+
+  it('leave no question behind that the next account would answer', async () => {
+    const student = await signIn('student');
+    await signIn('teacher');
+    const answer = promiseWorks(CoreDomUtils.instance.showConfirm('Delete this post?'));
+    await expect.element(page.getByRole('alertdialog')).toBeVisible();
+    await CoreLoginHelper.instance.redirect('home', {}, student);
+    expect(CoreSites.instance.getCurrentSiteId()).toBe(student);
+    expect(await answer).toBe(false);
   });
 
   it('arrive from other apps, and are refused with a reason when nobody can open them', async () => {

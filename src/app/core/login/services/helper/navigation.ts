@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import type { CoreSite } from '@/classes/site';
+import { closeOverlays } from '@/guards/overlay';
 import { CoreLeaveChecks } from '@/services/leave-checks';
 import type { CoreNavigationOptions, CorePageParams } from '@/services/navigator';
 import { CoreApp, CoreDomUtils, CoreNavigator, CoreSites } from '@/singletons/companions';
@@ -69,6 +70,8 @@ export class LoginNavigation {
         return;
       }
       await CoreSites.instance.logout();
+      // Whatever the user answered there would happen in the next account, to what has the same number.
+      closeOverlays();
     }
 
     if (wanted) {

@@ -171,10 +171,6 @@ export class AddonModAssignSubmissionTabComponent {
     } finally {
       this.isBusy = false;
     }
-    CoreEvents.trigger(
-      AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
-      { assignmentId: this.assign().id },
-      this.siteId,
-    );
+    CoreEvents.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, { assignmentId: this.assign().id }, this.siteId);
   }
 }
