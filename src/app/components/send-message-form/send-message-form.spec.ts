@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { userEvent } from 'vitest/browser';
 import { CoreConfig } from '@/singletons/companions';
 import { CoreConstants } from '@/singletons/constants';
 import { setUpClient } from '@testing/client';
@@ -43,6 +44,17 @@ describe('the bar in which messages are written', () => {
     fixture.componentRef.setInput('sendDisabled', true);
     enter();
     expect(sent).toHaveLength(1);
+  });
+
+  it('goes on in its field when a message was sent with the button', async () => {
+    const { fixture, field, sent, type } = await open();
+    await type('Low tide at six');
+    const button: HTMLIonButtonElement = fixture.nativeElement.querySelector('ion-button');
+    await eventually(() => expect(button.shadowRoot?.querySelector('button')?.disabled).toBe(false));
+    button.shadowRoot?.querySelector('button')?.focus();
+    await userEvent.keyboard('{Enter}');
+    await eventually(() => expect(sent).toEqual(['Low tide at six']));
+    expect(document.activeElement).toBe(field);
   });
 
   it('begins a new line with Enter where the user wants that, and grows with its lines', async () => {

@@ -63,6 +63,11 @@ export class CoreSendMessageFormComponent {
     if (this.canSend()) {
       const text = this.message().trim();
       this.message.set('');
+      const { nativeElement: field } = this.field();
+      // The button can't keep the focus when there is nothing to send.
+      if (field.form?.contains(document.activeElement)) {
+        field.focus();
+      }
       this.onSubmit.emit(text);
     }
   }

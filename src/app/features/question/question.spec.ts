@@ -196,6 +196,9 @@ describe('a question', () => {
     await userEvent.click(clear);
     await attempt.whenStable();
     expect(field('answer')).toBe('-1');
+    // Keyboards go on where one can choose again.
+    await userEvent.keyboard('{ArrowDown}');
+    expect(field('answer')).toBe('1');
   });
 
   it('is left alone by the site until all its fields are in the form', async () => {

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, signal } from '@angular/core';
+import { Component, ElementRef, inject, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -47,6 +47,7 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionTypeComponent<Mu
   /** By the place of each option. */
   protected readonly checked = signal<readonly boolean[]>([]);
   private readonly isCleared = signal(false);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected read(content: HTMLElement): MultichoiceFields | undefined {
     const { multi, options } = optionsOf(content);
@@ -73,6 +74,8 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionTypeComponent<Mu
   clear(): void {
     this.choose('');
     this.isCleared.set(true);
+    // The button is disabled now, and whoever used it will want to choose again.
+    this.element.querySelector('ion-radio')?.focus({ preventScroll: true });
   }
 
   protected choose(value: string): void {
