@@ -78,17 +78,51 @@ describe('the messages of a chat', () => {
 describe('the room of a chat', () => {
   setUpClient();
 
-  it('never hears from another account what was said in it', async () => {
-    const demo = demoSite();
-    await signIn(demo);
+  const send = 'mod_chat_send_chat_message';
+
+  async function enter() {
     const { id } = await AddonModChat.instance.getChat(COURSE, 2110);
-    const { componentRef, nativeElement } = TestBed.createComponent(AddonModChatChatPage);
+    const fixture = TestBed.createComponent(AddonModChatChatPage);
+    const { componentRef, nativeElement } = fixture;
     for (const [name, value] of Object.entries({ chatId: id, courseId: COURSE, cmId: 2110 })) {
       componentRef.setInput(name, value);
     }
     (componentRef.instance as AddonModChatChatPage).ionViewDidEnter();
     const field = await found(() => (nativeElement as HTMLElement).querySelector('textarea'));
-    const send = 'mod_chat_send_chat_message';
+    const type = async (text: string): Promise<void> => {
+      field.value = text;
+      field.dispatchEvent(new Event('input'));
+      await fixture.whenStable();
+    };
+    const countOwn = (text: string) => (nativeElement as HTMLElement).textContent.split(text).length - 1;
+    return { componentRef, field, type, countOwn };
+  }
+
+  it('gives back what was typed when the app is closed, unless it has arrived', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    const first = await enter();
+    await first.type('Aye aye');
+    first.field.form!.requestSubmit();
+    await eventually(() => expect([first.countOwn('Aye aye'), first.field.value]).toEqual([1, '']));
+    // The same words once more, not sent yet.
+    await first.type('Aye aye');
+    first.componentRef.destroy();
+    const second = await enter();
+    await eventually(() => expect([second.countOwn('Aye aye'), second.field.value]).toEqual([1, 'Aye aye']));
+
+    await demo.control({ clearRequests: true, faults: [{ kind: 'slow', function: send, delay: 1500 }] });
+    second.field.form!.requestSubmit();
+    await eventually(async () => expect(JSON.stringify(await demo.requests())).toContain(send));
+    second.componentRef.destroy();
+    const third = await enter();
+    await eventually(() => expect([third.countOwn('Aye aye'), third.field.value]).toEqual([2, '']));
+  });
+
+  it('never hears from another account what was said in it', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    const { componentRef, field, type } = await enter();
     await demo.control({
       clearRequests: true,
       faults: [
@@ -98,8 +132,7 @@ describe('the room of a chat', () => {
     });
     const said = async () =>
       (await demo.requests()).flatMap(({ functions }) => functions).filter(({ name }) => name === send);
-    field.value = 'Between us';
-    field.dispatchEvent(new Event('input'));
+    await type('Between us');
     field.form!.requestSubmit();
     await eventually(async () => expect(await said()).toHaveLength(1));
     componentRef.destroy();

@@ -38,6 +38,13 @@ export interface AddonModChatUsersResult {
 /** After so many rounds without an answer the user is told that nothing comes any more. */
 const PATIENCE = 3;
 
+/** A message on its way. */
+interface Sent {
+  text: string;
+  /** The newest message before: the user may have said the same once already. */
+  after: number;
+}
+
 /** The room of a chat: what is said in it while it is open. */
 @Component({
   selector: 'page-addon-mod-chat-chat',
@@ -84,6 +91,9 @@ export class AddonModChatChatPage implements OnInit {
   private round: Promise<void> = Promise.resolve();
   /** What came back into the bar, since nobody knew whether it had arrived. */
   private returned = '';
+  private lastSent: Sent = { text: '', after: 0 };
+  /** The same for after a crash, as JSON; empty once it is known what became of it. */
+  private readonly sent = new CoreTypedText(() => `AddonModChatSent:${this.chatId()}`);
   private isActive = false;
 
   private readonly place = viewChild(CoreReadingPlaceDirective);
@@ -115,9 +125,12 @@ export class AddonModChatChatPage implements OnInit {
   }
 
   private async open(): Promise<void> {
-    await this.typed.restore();
+    await Promise.all([this.typed.restore(), this.sent.restore()]);
     // The app may have been closed before the answer came.
-    this.returned = this.newMessage();
+    if (this.sent.text()) {
+      this.lastSent = JSON.parse(this.sent.text()) as Sent;
+      this.returned = this.lastSent.text;
+    }
     await this.enter();
   }
 
@@ -151,27 +164,32 @@ export class AddonModChatChatPage implements OnInit {
   protected async sendMessage(text: string, beep = ''): Promise<void> {
     this.sending.set(text);
     this.place()?.scrollToEnd();
-    const before = new Set(this.messages().map(({ id }) => id));
+    const after = Math.max(0, ...this.messages().map(({ id }) => id));
+    this.lastSent = { text, after };
+    this.keepSent(JSON.stringify(this.lastSent));
     // The session may end now, or the app.
-    const release = text && this.typed.hold(text);
+    const release = text ? this.typed.hold(text) : () => undefined;
     try {
       await this.inRoom(() => AddonModChat.instance.sendMessage(this.sessionId, text, beep));
+      release();
+      this.keepSent('');
       await ignoreErrors(this.fetchMessages());
     } catch (error) {
       // Only the answer may have got lost.
       const mayHaveArrived = !isWebServiceError(error) && (await promiseWorks(this.fetchMessages()));
-      if (!mayHaveArrived || !this.findOwn(beep ? `beep ${beep}` : text, before)) {
+      if (!mayHaveArrived || !this.findOwn(beep ? `beep ${beep}` : text)) {
         if (text) {
           this.typed.giveBack(text);
-          this.returned = isWebServiceError(error) ? '' : this.newMessage();
+          this.returned = isWebServiceError(error) ? '' : text;
         }
         void CoreDomUtils.instance.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
       }
     } finally {
-      if (release) {
-        release();
-      }
+      release();
       this.sending.set(undefined);
+      if (!this.returned) {
+        this.keepSent('');
+      }
     }
   }
 
@@ -249,13 +267,15 @@ export class AddonModChatChatPage implements OnInit {
     this.messages.update((rows) =>
       AddonModChatHelper.instance.formatMessages(messages, this.currentUserId, this.people.get, rows),
     );
-    if (this.sending() && this.findOwn(this.sending()!, shown)) {
+    if (this.sending() && this.findOwn(this.sending()!)) {
       this.sending.set('');
     }
-    if (this.returned && this.findOwn(this.returned, shown)) {
-      // It had arrived after all.
-      this.newMessage.update((text) => (text === this.returned ? '' : text));
+    if (this.returned && this.findOwn(this.returned)) {
+      // It had arrived after all. What was typed since stays.
+      const arrived = `${this.returned}\n`;
+      this.newMessage.update((text) => (`${text}\n`.startsWith(arrived) ? text.slice(arrived.length) : text));
       this.returned = '';
+      this.keepSent('');
     }
   }
 
@@ -272,10 +292,17 @@ export class AddonModChatChatPage implements OnInit {
     }
   }
 
-  private findOwn(text: string, before: ReadonlySet<number>): boolean {
+  private keepSent(sent: string): void {
+    this.sent.text.set(sent);
+    void this.sent.keep();
+  }
+
+  /** Whether the room has what was sent last. */
+  private findOwn(text: string): boolean {
     const words = wordsOf(CoreTextUtils.instance.escapeHTML(text));
     return this.messages().some(
-      ({ id, userid, message }) => userid === this.currentUserId && !before.has(id) && wordsOf(message) === words,
+      ({ id, userid, message }) =>
+        userid === this.currentUserId && id > this.lastSent.after && wordsOf(message) === words,
     );
   }
 
