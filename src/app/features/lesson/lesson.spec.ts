@@ -13,7 +13,7 @@ import { CoreApp, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
 import { eventually } from '@testing/eventually';
-import { openPages, providePages } from '@testing/pages';
+import { openPage, openPages, providePages } from '@testing/pages';
 import { signIn } from '@testing/signed-in';
 import { AddonModLessonIndexComponent } from './components/index/index';
 import { AddonModLessonModule } from './lesson.module';
@@ -372,6 +372,16 @@ describe('a retake of a lesson', () => {
       timer.finished.emit();
       await shows('You have reached the end of the lesson');
       expect(await countCalls('mod_lesson_finish_attempt')).toBe(1);
+    });
+
+    it('begins for nobody who has left before the site had answered', async () => {
+      await open(KNOTS);
+      await demo.control({ faults: [{ kind: 'slow', function: 'mod_lesson_get_lesson_access_information', delay: 500 }] });
+      const fixture = await play();
+      const player = openPage<AddonModLessonPlayerPage>(fixture);
+      fixture.destroy();
+      await player['start']();
+      expect(await countCalls('mod_lesson_launch_attempt')).toBe(0);
     });
 
     it('counts what was chosen when its time ran out', async () => {

@@ -202,6 +202,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy, AddonModLess
       const { end } = await this.sendOlder();
       await this.syncBlock.take(AddonModLessonProvider.COMPONENT, this.lessonId());
       await this.session.open(this.courseId(), this.lessonId());
+      if (this.isDestroyed) {
+        // Its time would run, perhaps in the account that is open by now.
+        return;
+      }
       this.canManage.set(this.session.access.canmanage);
       this.lesson.set(this.session.lesson);
       const reviewPage = this.reviewPage();
