@@ -10,6 +10,18 @@ defineCommand<number>('removeGroup', undefined, ({ school }, id) => {
   }
 });
 
+interface Move {
+  readonly username: string;
+  readonly group: number;
+}
+
+defineCommand<Move>('moveToGroup', ['username', 'group'], ({ school }, { username, group }, named) => {
+  const { id } = named(username);
+  const { groups } = school.courses.find((course) => course.groups.some((one) => one.id === group))!;
+  for (const one of groups) one.members.delete(id);
+  groups.find((one) => one.id === group)!.members.add(id);
+});
+
 function groupRecord(course: Course, group: Group) {
   return {
     id: group.id,

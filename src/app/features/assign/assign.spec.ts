@@ -21,6 +21,7 @@ import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from './ser
 import {
   AddonModAssignSync,
   AddonModAssignSyncProvider,
+  versionOfAttempt,
   versionOfGrade,
   versionOfSubmission,
 } from './services/assign-sync';
@@ -35,6 +36,8 @@ const CHART = 2153;
 const LETTER = 2154;
 const AGAIN = 2156;
 const BOAT = 2157;
+const PROMISE = 2158;
+const RED_BOAT = 201;
 const MAYA = 3;
 const YUKI = 6;
 const OMAR = 7;
@@ -212,6 +215,19 @@ describe('an assignment', () => {
       const seen = versionOfSubmission(view.userSubmission);
       expect(await AddonModAssignSync.instance.sendAnyway(assign.id, view.pending!, seen)).toBe(undefined);
       expect((await submission()).text).toBe('<p>Written on the boat.</p>');
+    });
+
+    it('goes to no other team than the one it was written for', async () => {
+      await open(PROMISE);
+      await demo.control({ activity: { id: PROMISE, settings: { team: 1 } } });
+      const basedOn = versionOfAttempt((await onSite()).lastattempt);
+      await demo.control({ moveToGroup: { username: 'student', group: RED_BOAT } });
+      await handIn('<p>The blue boat never litters.</p>', { basedOn });
+      expect((await onSite()).lastattempt).not.toHaveProperty('teamsubmission');
+      const { isConflict, pending } = await readSubmissionView({ courseId: COURSE, moduleId: PROMISE });
+      expect(isConflict).toBe(true);
+      await AddonModAssignSync.instance.sendAnyway(assign.id, pending!, versionOfAttempt((await onSite()).lastattempt));
+      expect((await onSite()).lastattempt?.teamsubmission?.status).toBe('submitted');
     });
 
     it('by the device itself, whose answer got lost, is nobody else’s', async () => {

@@ -376,7 +376,9 @@ describe('a retake of a lesson', () => {
 
     it('begins for nobody who has left before the site had answered', async () => {
       await open(KNOTS);
-      await demo.control({ faults: [{ kind: 'slow', function: 'mod_lesson_get_lesson_access_information', delay: 500 }] });
+      await demo.control({
+        faults: [{ kind: 'slow', function: 'mod_lesson_get_lesson_access_information', delay: 500 }],
+      });
       const fixture = await play();
       const player = openPage<AddonModLessonPlayerPage>(fixture);
       fixture.destroy();

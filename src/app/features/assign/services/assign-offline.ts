@@ -12,7 +12,7 @@ export interface AddonModAssignSubmissionChange {
   plugindata: Record<string, unknown>;
   /** The part that takes the files of the change. */
   filesPart?: string;
-  /** The submission on the site that the student changed: its time, 0 when there was none. */
+  /** See `versionOfAttempt`. */
   basedOn: number;
 }
 

@@ -26,6 +26,7 @@ import type {
   AddonModAssignPlugin,
   AddonModAssignSubmission,
   AddonModAssignSubmissionStatus,
+  AddonModAssignLastAttempt,
 } from './assign-records';
 import { outcomeField } from './grade-form';
 import { textOf } from './plugin-records';
@@ -251,6 +252,14 @@ export function versionOfSubmission(submission: AddonModAssignSubmission | undef
   return submission && submission.status !== AddonModAssignProvider.SUBMISSION_STATUS_NEW ? submission.timemodified : 0;
 }
 
+/**
+ * What the work of a student begins from. While there is nothing yet, that is the team: who joins another one doesn't hand
+ * in there what was written for the first.
+ */
+export function versionOfAttempt(attempt: AddonModAssignLastAttempt | undefined): number {
+  return versionOfSubmission(attempt?.teamsubmission ?? attempt?.submission) || -(attempt?.submissiongroup ?? 0);
+}
+
 export function versionOfGrade(feedback: AddonModAssignFeedback | undefined): number {
   return feedback?.grade?.timemodified ?? 0;
 }
@@ -266,7 +275,7 @@ function isForAttemptBefore({ form }: AddonModAssignGradeChange, site: AddonModA
 }
 
 function versionOnSite({ kind }: AddonModAssignChange, site: AddonModAssignSubmissionStatus): number {
-  return kind === 'grade' ? versionOfGrade(site.feedback) : versionOfSubmission(submissionOf(site));
+  return kind === 'grade' ? versionOfGrade(site.feedback) : versionOfAttempt(site.lastattempt);
 }
 
 async function markOnSite({ kind }: AddonModAssignChange, site: AddonModAssignSubmissionStatus): Promise<string> {

@@ -21,7 +21,7 @@ import type {
   AddonModAssignPlugin,
   AddonModAssignSubmission,
 } from './assign-records';
-import { versionOfGrade, versionOfSubmission } from './assign-sync';
+import { versionOfAttempt, versionOfGrade } from './assign-sync';
 import { AddonModAssignGradeForm } from './grade-form';
 
 type UserRecord = NonNullable<Awaited<ReturnType<typeof CoreUser.instance.findUser>>>;
@@ -136,7 +136,7 @@ export async function readSubmissionView(
     plugins,
     pending,
     pendingPlugins,
-    isConflict: pending?.refusal !== undefined && versionOfSubmission(userSubmission) !== pending.data.basedOn,
+    isConflict: pending?.refusal !== undefined && versionOfAttempt(lastAttempt) !== pending.data.basedOn,
     unsupportedEditPlugins,
     isPreviousAttemptEmpty,
     membersToSubmit,

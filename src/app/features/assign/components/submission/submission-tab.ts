@@ -24,7 +24,7 @@ import { CoreEvents } from '@/singletons/events';
 import { Translate } from '@/singletons/platform';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignOffline } from '../../services/assign-offline';
-import { AddonModAssignSync, versionOfSubmission } from '../../services/assign-sync';
+import { AddonModAssignSync, versionOfAttempt } from '../../services/assign-sync';
 import { AddonModAssignSubmissionView, describeAttempt, describeTimeRemaining } from '../../services/submission-view';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
@@ -138,7 +138,7 @@ export class AddonModAssignSubmissionTabComponent {
   /** The user has seen what is on the site, and wants the own version there. */
   protected sendAnyway(): Promise<void> {
     return this.tellSite(async () => {
-      const basedOn = versionOfSubmission(this.userSubmission());
+      const basedOn = versionOfAttempt(this.view().lastAttempt);
       await AddonModAssignSync.instance.sendAnyway(this.assign().id, this.view().pending!, basedOn);
     });
   }
@@ -155,7 +155,7 @@ export class AddonModAssignSubmissionTabComponent {
     const { id, cmid } = this.assign();
     const options = { cmId: cmid, readingStrategy: ReadingStrategy.OnlyNetwork };
     const { lastattempt } = await AddonModAssign.instance.getSubmissionStatus(id, options);
-    return versionOfSubmission(lastattempt?.teamsubmission) !== versionOfSubmission(this.userSubmission());
+    return versionOfAttempt(lastattempt) !== versionOfAttempt(this.view().lastAttempt);
   }
 
   /** Whatever comes out of it: all screens show what the site says afterwards. */

@@ -41,7 +41,7 @@ import type {
   AddonModAssignSubmission,
   AddonModAssignSubmissionStatus,
 } from '../../services/assign-records';
-import { AddonModAssignSync, versionOfSubmission } from '../../services/assign-sync';
+import { AddonModAssignSync, versionOfAttempt } from '../../services/assign-sync';
 import { filesOf } from '../../services/plugin-records';
 import type { AddonModAssignPluginInput } from '../../services/submission-delegate';
 
@@ -120,7 +120,7 @@ export class AddonModAssignEditPage implements OnInit {
       const plugins = helper.getSubmissionPlugins(assign, submission);
       const pending = await AddonModAssignOffline.instance.getSubmission(assign.id);
       // Until the user was told of a change on the site, the own text stands on what was there before.
-      this.basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfSubmission(submission);
+      this.basedOn = pending && pending.refusal === undefined ? pending.data.basedOn : versionOfAttempt(lastattempt);
       this.isWaiting = !!pending;
       this.userSubmission.set(submission);
       this.plugins.set(pending ? await helper.applyPending(plugins, pending) : plugins);
@@ -255,9 +255,7 @@ async function readToEdit(assign: AddonModAssignAssign): Promise<AddonModAssignS
     }
     const known = [read(ReadingStrategy.OnlyCache), read(ReadingStrategy.OnlyCache, true)];
     const [toEdit, shown] = (await ignoreErrors(Promise.all(known))) ?? [];
-    const versionOf = (status?: AddonModAssignSubmissionStatus): number =>
-      versionOfSubmission(AddonModAssignHelper.instance.getSubmission(assign, status?.lastattempt));
     // Never less than what the student has just seen.
-    return toEdit && versionOf(toEdit) === versionOf(shown) ? toEdit : newest;
+    return toEdit && versionOfAttempt(toEdit.lastattempt) === versionOfAttempt(shown?.lastattempt) ? toEdit : newest;
   }
 }
