@@ -9,7 +9,7 @@ import { getRefusedWork } from '@/services/sync/refused-work';
 import { CoreApp, CoreFile, CoreSites } from '@/singletons/companions';
 import { setUpClient, withFeatures } from '@testing/client';
 import { DemoSite, demoSite } from '@testing/demo-site';
-import { eventually } from '@testing/eventually';
+import { eventually, found } from '@testing/eventually';
 import { signIn } from '@testing/signed-in';
 import { strategyHandlers } from './handlers/strategies';
 import { AddonModWorkshopSubmissionPage } from './pages/submission/submission';
@@ -248,6 +248,23 @@ describe('a workshop', () => {
       expect((await read()).answers).toEqual(editor.answers);
       expect((await read()).files).toHaveLength(picked.length);
       expect((await index(onSite)).assessments[0].grade).toMatch(/^\d+\.\d$/);
+    });
+
+    it('and can be saved once its form is there', async () => {
+      await open(KNOT);
+      const { assessments } = await index();
+      const [{ id: assessmentId, submissionid: submissionId }] = assessments;
+      await demo.control({
+        faults: [{ kind: 'slow', function: 'mod_workshop_get_assessment_form_definition', delay: 1500, times: 0 }],
+      });
+      const params = { courseId: COURSE, cmId: KNOT, submissionId, assessmentId };
+      const { nativeElement } = TestBed.createComponent(AddonModWorkshopSubmissionPage, {
+        bindings: Object.entries(params).map(([name, value]) => inputBinding(name, () => value)),
+      });
+      const save = await found(() => nativeElement.querySelector('ion-header ion-button'));
+      const isFormThere = () => !!nativeElement.querySelector('core-dynamic-component');
+      expect([save.disabled, isFormThere()]).toEqual([true, false]);
+      await eventually(() => expect([save.disabled, isFormThere()]).toEqual([false, true]));
     });
 
     it('without a network, and never over what the reviewer did elsewhere', async () => {

@@ -86,6 +86,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements AddonModWork
 
   /** Nothing can be saved of a form that can't be shown. */
   readonly notSupported = signal(false);
+  /** There is something to save. */
+  readonly isOpen = computed(() => !!this.editor());
 
   protected readonly component = AddonModWorkshopProvider.COMPONENT;
   protected readonly weights = WEIGHTS;
