@@ -19,6 +19,8 @@ import type { AddonModDataFieldComponent } from './field-component';
   `,
   styles: `
     :host {
+      --core-edge: 0px;
+
       display: block;
       position: relative;
     }

@@ -30,7 +30,9 @@ const DECIMALS = 5;
               [formControl]="control(part.end)"
               [aria-label]="field().name + ' ' + part.unit"
             >
-              <span slot="end" dir="ltr" aria-hidden="true">{{ part.unit }}</span>
+              <span slot="end" aria-hidden="true"
+                ><bdi dir="ltr">{{ part.unit }}</bdi></span
+              >
             </ion-input>
           }
           @if (showGeolocation) {
@@ -56,6 +58,11 @@ const DECIMALS = 5;
   styles: `
     ion-input {
       margin-bottom: var(--core-space-2);
+    }
+
+    /* Both fields end at the same place. */
+    span {
+      min-width: 1.25em;
     }
   `,
 })
