@@ -10,7 +10,6 @@ import { IonBadge } from '@ionic/angular/ion-badge';
   styles: `
     :host {
       display: flex;
-      max-width: 50%;
     }
   `,
 })
