@@ -43,8 +43,8 @@ export function bringFocusTo(page: HTMLElement): void {
     return;
   }
 
-  // On phones, the place for pages beside a list closes behind the last of them.
-  const open = isOpen(page) ? page : findPage(page.parentElement);
+  // Where a list waits for a choice, nothing beside it can take the focus; on phones that place closes.
+  const open = isOpen(page) && !page.matches('core-placeholder') ? page : findPage(page.parentElement);
   const last = open && lastFocused.get(open);
   if (last && isOpen(last)) {
     last.focus({ preventScroll: true });

@@ -18,8 +18,9 @@ let heard: string[];
 
 @Component({
   selector: 'app-list',
-  imports: [CoreSplitViewComponent],
+  imports: [CoreSplitViewComponent, IonTitle],
   template: `
+    <ion-title>Discussions</ion-title>
     <core-split-view #panes [when]="when">
       @for (id of [1, 2]; track id) {
         <button
@@ -122,6 +123,7 @@ describe('a list with the page that is opened from it', () => {
   it('shows both on a wide screen, one detail in place of the other, and marks its row', async () => {
     await openList(true);
     await eventually(() => expect(isVisible('Choose')).toBe(true));
+    await eventually(() => expect(document.activeElement?.textContent).toBe('Discussions'));
     press('1');
     await eventually(() => expect(isVisible('7/1/true')).toBe(true));
     expect(url()).toBe('/more/forum/7;tab=a/discussion/1;tab=3');
