@@ -169,6 +169,22 @@ describe('an assignment', () => {
       expect(await AddonModAssignOffline.instance.getSubmission(assign.id)).toMatchObject({ id: waiting?.id });
     });
 
+    it('and one message says that the site has hidden the assignment meanwhile', async () => {
+      await open(REPORT);
+      await openPages(`/home/assign/${REPORT}`);
+      await page.getByRole('button', { name: 'Add submission' }).click();
+      await page.getByRole('textbox').fill('Forty limpets.');
+      await demo.control({ activity: { id: REPORT, visible: false } });
+      await page.getByRole('button', { name: 'Save' }).last().click();
+      await expect.element(page.getByRole('alertdialog').getByText(/Activity is hidden/)).toBeVisible();
+      await expect.element(page.getByText('Forty limpets.')).toBeVisible();
+      // The screen below reads anew, and fails as well.
+      const options = { readingStrategy: ReadingStrategy.OnlyNetwork };
+      await expect(AddonModAssign.instance.getAssignment(COURSE, REPORT, options)).rejects.toThrow();
+      await workIsDone();
+      expect(page.getByRole('alertdialog').elements()).toHaveLength(1);
+    });
+
     it('and a slow site never lets it look as if nothing was', async () => {
       await open(REPORT);
       await openPages(`/home/assign/${REPORT}`);

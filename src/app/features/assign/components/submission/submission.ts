@@ -174,6 +174,14 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
   /** Reads everything again. What a teacher has begun to enter stays. */
   async load(): Promise<void> {
+    const error = await this.loadQuietly();
+    if (error !== undefined) {
+      void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
+    }
+  }
+
+  /** For who has just heard what became of their work. Gives why it failed, if that doesn't show. */
+  private async loadQuietly(): Promise<unknown> {
     const load = ++this.loads;
     const place = { courseId: this.courseId(), moduleId: this.moduleId(), submitId: this.submitId() };
     if (!place.submitId) {
@@ -196,22 +204,23 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         await this.restore(view);
       }
       if (load !== this.loads || this.destroyRef.destroyed) {
-        return;
+        return undefined;
       }
       this.isOvertaken = false;
       this.show(view);
       this.failure.set('');
     } catch (error) {
       if (load !== this.loads || this.destroyRef.destroyed) {
-        return;
+        return undefined;
       }
       if (this.view()) {
-        void CoreDomUtils.instance.showErrorModalDefault(error, 'core.error', true);
-      } else {
-        this.failure.set(CoreDomUtils.instance.getReason(error, 'core.error'));
+        this.loaded.set(true);
+        return error;
       }
+      this.failure.set(CoreDomUtils.instance.getReason(error, 'core.error'));
     }
     this.loaded.set(true);
+    return undefined;
   }
 
   /** Saves the grade, on the site or for later. Fails with what the user should read. */
@@ -259,7 +268,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     } catch (error) {
       this.isStored.set(false);
       // Perhaps somebody else has graded meanwhile: the teacher sees that grade, and can save again.
-      await this.load();
+      await this.loadQuietly();
       this.begunOn = undefined;
       throw error;
     } finally {
@@ -277,7 +286,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     this.begunOn = undefined;
     this.hasSaved = true;
     this.isStored.set(false);
-    void this.load();
+    void this.loadQuietly();
   }
 
   /** Whether the teacher has entered something that isn't saved. */
@@ -353,7 +362,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
   private reloadFor(assignId: number): void {
     if (assignId === (this.view()?.assign.id ?? assignId)) {
       this.isOvertaken = true;
-      void this.load();
+      void this.loadQuietly();
     }
   }
 }
