@@ -16,16 +16,17 @@ export function closeTopOverlay(): boolean {
 
 /** Closes every question and list over the page: no answer counts any more. */
 export function closeQuestions(): void {
-  close(questions);
+  void close(questions);
 }
 
-/** Closes also the screens that lie over the page. One that holds unsaved work may stay. */
-export function closeOverlays(): void {
-  close([...questions, 'ion-modal']);
+/** Closes all that lies over the page. Gives whether it went: the user may want to keep what they write there. */
+export async function closeOverlays(): Promise<boolean> {
+  await close([...questions, 'ion-modal']);
+  return !getOpen(['ion-modal']).length;
 }
 
-function close(names: readonly string[]): void {
-  getOpen(names).forEach((overlay) => void overlay.dismiss(undefined, 'backdrop'));
+async function close(names: readonly string[]): Promise<void> {
+  await Promise.all(getOpen(names).map(async (overlay) => overlay.dismiss(undefined, 'backdrop')));
 }
 
 function getOpen(names: readonly string[]): Overlay[] {

@@ -66,12 +66,11 @@ export class LoginNavigation {
         this.loadPageInMainMenu(page, params);
         return;
       }
-      if (!(await this.leaveChecks.canCloseAll())) {
+      // What the user answered to an open question would happen in the next account, to what has the same number there.
+      if (!(await closeOverlays()) || !(await this.leaveChecks.canCloseAll())) {
         return;
       }
       await CoreSites.instance.logout();
-      // Whatever the user answered there would happen in the next account, to what has the same number.
-      closeOverlays();
     }
 
     if (wanted) {
