@@ -43,9 +43,8 @@ async function compareQueue(siteId: string, urls: readonly string[], rounds: num
 
 export const benchmarks: Benchmark[] = [
   {
-    // Each is written beside its place, moved there, and noted in two databases: a cut download leaves no trace.
     name: '200 small files through the queue, against a bare loop that fetches and writes them',
-    atMost: 2,
+    atMost: 1.3,
     measure: async ({ site }) =>
       compareQueue(
         await signIn(site),

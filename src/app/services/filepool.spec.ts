@@ -153,6 +153,15 @@ describe('CoreFilepool', () => {
     );
   });
 
+  it('goes on when a file cannot be noted, although the next one is on its way by then', async () => {
+    vi.spyOn(CorePluginFile.instance, 'treatDownloadedFile').mockRejectedValueOnce(new Error('unreadable'));
+    const files = ['empty.txt', '1 MB.bin', 'no length.bin'].map((name) => sizes(name).fileurl);
+    const outcomes = await Promise.allSettled(files.map((url) => pool().addToQueueByUrl(siteId, url)));
+    expect(outcomes.map(({ status }) => status).sort()).toEqual(['fulfilled', 'fulfilled', 'rejected']);
+    const states = await Promise.all(files.map((url) => pool().getFileStateByUrl(siteId, url)));
+    expect(states.sort()).toEqual(['downloaded', 'downloaded', 'notdownloaded']);
+  });
+
   it('does not take a refusal for the file', async () => {
     await demo.control({ settings: { fileKeys: false } });
     await pool().downloadUrl(siteId, sizes('empty.txt').fileurl);

@@ -118,8 +118,9 @@ export class CoreWSProvider {
     path: string,
     addExtension?: boolean,
     onProgress?: CoreWSProgressCallback,
+    onArrival?: () => void,
   ): Promise<CoreWSDownloadResult> {
-    return (await this.transfers()).downloadFile(url, path, addExtension, onProgress);
+    return (await this.transfers()).downloadFile(url, path, addExtension, onProgress, onArrival);
   }
 
   /** Uploads one file into a draft area of the user. */

@@ -15,6 +15,8 @@ const SMALL_SIZE = 64 * 1024;
 /** Milliseconds between the tries to remove what is in use. */
 const PAUSES_BEFORE_REMOVAL = [5, 10, 20, 40, 80, 160, 320];
 
+export type FileContent = Blob | string | ArrayBuffer | Uint8Array<ArrayBuffer>;
+
 interface CreateFlags {
   create: boolean;
   /** With `create`: fail when the entry exists. */
@@ -81,8 +83,8 @@ export class BrowserFileEntry extends BrowserEntry implements DeviceFileEntry {
     return { modificationTime: new Date(file.lastModified), size: file.size };
   }
 
-  /** Until the last byte is written the old content stays, whatever happens. */
-  write(data: Blob | string | ArrayBuffer, options: DeviceWriteOptions = {}): Promise<void> {
+  /** Until the last byte is written the old content stays, whatever happens. The data may still be on its way. */
+  write(data: FileContent | Promise<FileContent>, options: DeviceWriteOptions = {}): Promise<void> {
     return withFileErrors(async () => {
       const keepExistingData = !!options.append || options.truncate !== undefined;
       const stream = await this.handle.createWritable({ keepExistingData });
@@ -93,10 +95,11 @@ export class BrowserFileEntry extends BrowserEntry implements DeviceFileEntry {
         if (options.append) {
           await stream.seek(options.truncate ?? (await this.handle.getFile()).size);
         }
-        if (data instanceof Blob) {
-          await writeInPieces(stream, data, options.onProgress);
+        const content = await data;
+        if (content instanceof Blob) {
+          await writeInPieces(stream, content, options.onProgress);
         } else {
-          await stream.write(data);
+          await stream.write(content);
         }
         await stream.close();
       } catch (error) {
@@ -158,7 +161,7 @@ export class BrowserDirectoryEntry extends BrowserEntry implements DeviceDirecto
   /** Makes the file unless it exists or `append` is set. */
   async writeFile(
     name: string,
-    data: Blob | string | ArrayBuffer,
+    data: FileContent | Promise<FileContent>,
     options: DeviceWriteOptions = {},
   ): Promise<BrowserFileEntry> {
     const entry = await this.getFile(name, { create: !options.append, exclusive: !options.replace });

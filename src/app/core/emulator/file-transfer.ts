@@ -1,4 +1,4 @@
-import { DeviceFileEntry, FileError } from '@/device/file';
+import { type DeviceFileEntry, FileError } from '@/device/file';
 import {
   DeviceFileTransfer,
   DeviceTransfer,
@@ -9,7 +9,10 @@ import {
   FileTransferError,
 } from '@/device/file-transfer';
 import { parseJSON } from '@/services/utils/text/json';
+import { splitDirectoryAndName } from '@/services/file/paths';
 import { CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
+import { File } from '@/singletons/platform';
+import type { FileMock } from './file';
 import { isFileError } from './file-errors';
 
 /** What every failure but an abort gets in a browser, which doesn't tell them apart. */
@@ -46,19 +49,20 @@ export class FileTransferObjectMock implements DeviceTransfer {
     _trustAllHosts?: boolean,
     options: DeviceTransferOptions = {},
   ): Promise<DeviceFileEntry> {
-    const { url, headers } = takeOutCredentials(source, options.headers);
-    const { status, statusText, reply } = await this.fetch(url, headers, source, target);
-    if (status < 200 || status >= 300 || (await isRefusal(source, reply))) {
-      const body = await parseResponse(reply);
-      throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, status, body || statusText, '');
-    }
-
+    const { directory, name } = splitDirectoryAndName(target);
+    const content = this.fetchFile(source, target, options.headers);
+    content.catch(() => undefined);
     try {
-      return await CoreFile.instance.writeFile(CoreFile.instance.removeBasePath(target), reply);
+      // The file is opened while the site answers: for a small one both take as long.
+      return await (File.instance as FileMock).writeFile(directory, decodeURIComponent(name), content, {
+        replace: true,
+      });
     } catch (error) {
+      // Nobody wants the rest.
+      this.fetching.abort();
       if (isFileError(error, FileError.QUOTA_EXCEEDED_ERR)) {
         // The name by which a device tells that its storage is full.
-        throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, status, '', 'EDQUOT');
+        throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, 0, '', 'EDQUOT');
       }
       throw error;
     }
@@ -97,17 +101,29 @@ export class FileTransferObjectMock implements DeviceTransfer {
     this.fail?.(this.abortError());
   }
 
-  /** Not by way of the browser's cache: it keeps addresses too, with the user's key in them, beyond signing out. */
-  private async fetch(url: string, headers: Record<string, string>, source: string, target: string): Promise<Download> {
+  /** What belongs in the file. Fails for everything else that a site may answer. */
+  private async fetchFile(
+    source: string,
+    target: string,
+    givenHeaders?: Record<string, string>,
+  ): Promise<Download['content']> {
+    const { url, headers } = takeOutCredentials(source, givenHeaders);
     this.source = source;
     this.target = target;
+    let answer: Response;
+    let reply: Download;
     try {
-      const answer = await fetch(url, { headers, cache: 'no-store', signal: this.fetching.signal });
-      const reply = await readInPieces(answer, (progress) => this.progressListener?.(progress));
-      return { status: answer.status, statusText: answer.statusText, reply };
+      // Not by way of the browser's cache: it keeps addresses too, with the user's key in them, beyond signing out.
+      answer = await fetch(url, { headers, cache: 'no-store', signal: this.fetching.signal });
+      reply = await readInPieces(answer, (progress) => this.progressListener?.(progress));
     } catch {
       throw this.isAborted ? this.abortError() : new FileTransferErrorMock(UNKNOWN_ERR, source, target, 0, '', '');
     }
+    if (!answer.ok || (await isRefusal(source, reply))) {
+      const body = (await parseResponse(reply)) || answer.statusText;
+      throw new FileTransferErrorMock(UNKNOWN_ERR, source, target, answer.status, body, '');
+    }
+    return reply.content;
   }
 
   private abortError(): FileTransferErrorMock {
@@ -134,20 +150,21 @@ export class FileTransferObjectMock implements DeviceTransfer {
 }
 
 interface Download {
-  status: number;
-  statusText: string;
-  reply: Blob;
+  type: string;
+  size: number;
+  content: Blob | Uint8Array<ArrayBuffer>;
 }
 
 /** In bytes. Browsers move what is handed over as a blob to the disk. */
 const PIECE = 4_000_000;
 
-/** A large reply never lies in memory whole. */
+/** A large reply never lies in memory whole. One that comes in one piece is given as it came: a blob of it takes time. */
 async function readInPieces(
   { body, headers }: Response,
   listener: (progress: DeviceTransferProgress) => void,
-): Promise<Blob> {
+): Promise<Download> {
   const total = Number(headers.get('content-length'));
+  const type = headers.get('content-type') ?? '';
   const pieces: Blob[] = [];
   let chunks: Uint8Array<ArrayBuffer>[] = [];
   let [loaded, kept] = [0, 0];
@@ -164,8 +181,11 @@ async function readInPieces(
       keep();
     }
   }
+  if (!pieces.length && chunks.length === 1) {
+    return { type, size: loaded, content: chunks[0] };
+  }
   keep();
-  return new Blob(pieces, { type: headers.get('content-type') ?? '' });
+  return { type, size: loaded, content: new Blob(pieces) };
 }
 
 /** Browsers refuse addresses with a user name and password in them; the site gets these as a header. */
@@ -195,7 +215,7 @@ function setHeaders(request: XMLHttpRequest, headers: Record<string, string>): v
 }
 
 /** Some sites refuse a file with the status of a success. The reason must not be stored in the file's place. */
-async function isRefusal(source: string, reply: Blob): Promise<boolean> {
+async function isRefusal(source: string, reply: Download): Promise<boolean> {
   if (!source.includes('pluginfile.php')) {
     return false;
   }
@@ -212,8 +232,8 @@ async function isRefusal(source: string, reply: Blob): Promise<boolean> {
 }
 
 /** What a site says in JSON; empty for anything else. */
-async function parseResponse(reply: Blob): Promise<unknown> {
-  return parseJSON<unknown>(await reply.text(), '');
+async function parseResponse({ content }: Download): Promise<unknown> {
+  return parseJSON<unknown>(await new Response(content).text(), '');
 }
 
 function getHeadersAsObject(request: XMLHttpRequest): Record<string, string> {

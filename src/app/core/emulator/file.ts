@@ -9,7 +9,7 @@ import {
 } from '@/device/file';
 import { safeDecodeURIComponent } from '@/services/utils/text/uri';
 import { fileAreaAddress } from '@/singletons/file-area';
-import { BrowserDirectoryEntry, BrowserFileEntry } from './file-entries';
+import { BrowserDirectoryEntry, BrowserFileEntry, type FileContent } from './file-entries';
 import { fileError, isFileError, notADirectory, notAFile, withFileErrors } from './file-errors';
 import { deviceFilesReady } from './file-worker';
 
@@ -120,7 +120,7 @@ export class FileMock extends DeviceFile {
   async writeFile(
     path: string,
     fileName: string,
-    data: string | ArrayBuffer | Blob,
+    data: FileContent | Promise<FileContent>,
     options: DeviceWriteOptions = {},
   ): Promise<BrowserFileEntry> {
     const { parent, last } = await this.walk(await this.resolveDirectoryUrl(path), fileName);

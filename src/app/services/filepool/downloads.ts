@@ -55,6 +55,7 @@ export class FilepoolDownloads {
     );
   }
 
+  /** @param onArrival Called when the site has given all. Then the file goes to its place and is noted. */
   async download(
     siteId: string,
     fileId: string,
@@ -62,6 +63,7 @@ export class FilepoolDownloads {
     options: CoreFilepoolDownloadOptions,
     filePath?: string,
     onProgress?: CoreWSProgressCallback,
+    onArrival?: () => void,
   ): Promise<string> {
     const path = await this.targetPath(siteId, fileId, fileUrl, filePath);
 
@@ -73,7 +75,7 @@ export class FilepoolDownloads {
     }
     const run = async (): Promise<string> => {
       await (running && ignoreErrors(running.promise));
-      return this.fetchAndRecord(siteId, fileId, fileUrl, options, path, !filePath, onProgress);
+      return this.fetchAndRecord(siteId, fileId, fileUrl, options, path, !filePath, onProgress, onArrival);
     };
     const entry = { fileId, promise: run() };
     this.filePromises.set(place, entry);
@@ -94,6 +96,7 @@ export class FilepoolDownloads {
     path: string,
     addExtension: boolean,
     onProgress?: CoreWSProgressCallback,
+    onArrival?: () => void,
   ): Promise<string> {
     const site = await CoreSites.instance.getSite(siteId);
     if (!site.canDownloadFiles()) {
@@ -101,7 +104,7 @@ export class FilepoolDownloads {
     }
 
     // A preview has the id of the file itself, and would later be shown in its place.
-    const file = await CoreWS.instance.downloadFile(withoutPreview(fileUrl), path, addExtension, onProgress);
+    const file = await CoreWS.instance.downloadFile(withoutPreview(fileUrl), path, addExtension, onProgress, onArrival);
     try {
       await CorePluginFile.instance.treatDownloadedFile(fileUrl, file, siteId, onProgress);
       if (!addExtension) {

@@ -1,4 +1,5 @@
 import { FileTransferError } from '@/device/file-transfer';
+import type { CoreWSProgressCallback } from '@/services/ws/types';
 import { promiseWorks, wait } from '@/services/utils/utils/promises';
 import { CoreApp, CoreFile, CoreInit, CoreSites } from '@/singletons/companions';
 import { CoreLogger } from '@/singletons/logger';
@@ -28,6 +29,8 @@ export class FilepoolQueueWorker {
   protected isWorking = false;
   /** Whether somebody called for work after the loop took its last look at the table. */
   protected isCalled = false;
+  /** The file whose bytes came last. It is noted while the next one is on its way. */
+  protected last?: { item: CoreFilepoolQueueEntry; noted: Promise<void> };
 
   constructor(
     protected readonly queue: FilepoolQueue,
@@ -92,16 +95,28 @@ export class FilepoolQueueWorker {
     await this.processImportantQueueItem();
   }
 
+  /** Completes when the bytes of the next file are here and the one before it is noted. Fails when either stays queued. */
   async processImportantQueueItem(): Promise<void> {
-    const item = await this.queue.getFirst();
-    if (!item) {
+    const before = this.last;
+    const item = await this.queue.getFirst(before?.item);
+    this.last = undefined;
+    if (!item && !before) {
       throw ERR_QUEUE_IS_EMPTY;
     }
-    await this.processQueueItem(item);
+    try {
+      if (item) {
+        const arrival = Promise.withResolvers<void>();
+        const noted = this.processQueueItem(item, arrival.resolve);
+        await Promise.race([noted, arrival.promise]);
+        this.last = { item, noted };
+      }
+    } finally {
+      await before?.noted;
+    }
   }
 
   /** Fails when the file stays in the queue. */
-  async processQueueItem(item: CoreFilepoolQueueEntry): Promise<void> {
+  async processQueueItem(item: CoreFilepoolQueueEntry, onArrival?: () => void): Promise<void> {
     const { siteId, fileId } = item;
     this.logger.debug(`Processing queue item: ${siteId}, ${fileId}`);
 
@@ -115,8 +130,16 @@ export class FilepoolQueueWorker {
     try {
       // The user may have a new token since the file was queued.
       url = await (await CoreSites.instance.getSite(siteId)).checkAndFixPluginfileURL(item.url);
-      await this.downloads.download(siteId, fileId, url, versionOf(item), item.path || undefined, (event) =>
-        this.queue.waiters.getQueueOnProgress(siteId, fileId)?.(event),
+      const onProgress: CoreWSProgressCallback = (event) =>
+        this.queue.waiters.getQueueOnProgress(siteId, fileId)?.(event);
+      await this.downloads.download(
+        siteId,
+        fileId,
+        url,
+        versionOf(item),
+        item.path || undefined,
+        onProgress,
+        onArrival,
       );
     } catch (error) {
       return this.treatFailure(item, url, error);

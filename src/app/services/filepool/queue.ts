@@ -85,8 +85,8 @@ export class FilepoolQueue {
     await this.hasFileInQueue(siteId, getFileIdByUrl(fileurl));
   }
 
-  /** The file whose turn it is, or nothing. */
-  async getFirst(): Promise<CoreFilepoolQueueEntry | undefined> {
+  /** The file whose turn it is, or nothing. The one in hand doesn't count. */
+  async getFirst(inHand?: CoreFilepoolQueueRecord): Promise<CoreFilepoolQueueEntry | undefined> {
     await this.dbReady;
     const rows = await ignoreErrors(
       this.appDB.getRecords<CoreFilepoolQueueRecord>(
@@ -95,10 +95,11 @@ export class FilepoolQueue {
         'priority DESC, added ASC',
         '*',
         0,
-        1,
+        2,
       ),
     );
-    return rows?.[0] && withLinks(rows[0]);
+    const first = rows?.find((row) => !inHand || keyOf(row) !== keyOf(inHand));
+    return first && withLinks(first);
   }
 
   // Putting files in

@@ -1,5 +1,6 @@
 import { CoreError, CoreWSError } from '@/classes/errors';
 import { translatedError } from '@/classes/translated-error';
+import type { DeviceFileEntry } from '@/device/file';
 import { DeviceTransfer, FileTransferError } from '@/device/file-transfer';
 import { CoreApp, CoreFile, CoreMimetypeUtils } from '@/singletons/companions';
 import type { CoreLogger } from '@/singletons/logger';
@@ -43,6 +44,7 @@ export class CoreWSTransfers {
     path: string,
     addExtension?: boolean,
     onProgress?: CoreWSProgressCallback,
+    onArrival?: () => void,
   ): Promise<CoreWSDownloadResult> {
     this.logger.debug('Downloading file', maskSecrets(url), path, addExtension);
     if (!CoreApp.instance.isOnline()) {
@@ -52,16 +54,21 @@ export class CoreWSTransfers {
     try {
       // A failed transfer leaves half a file behind. Here it cannot harm a copy that is stored already.
       const temporaryPath = `${path}.tmp`;
-      const temporaryUrl = await addressFor(temporaryPath);
+      const { directory, name } = splitDirectoryAndName(temporaryPath);
+      const folder = await (directory ? CoreFile.instance.createDir(directory) : CoreFile.instance.getDir(''));
+      // The transfer makes the file; to make it before would take as long as a small one itself.
+      const temporaryUrl = folder.toURL().replace(/\/?$/, '/') + encodeURIComponent(name);
+      let file: DeviceFileEntry;
       try {
-        await runTransfer((transfer) => transfer.download(url, temporaryUrl), onProgress);
+        file = await runTransfer((transfer) => transfer.download(url, temporaryUrl), onProgress);
       } catch (error) {
         await ignoreErrors(CoreFile.instance.removeFile(temporaryPath));
         throw error;
       }
+      onArrival?.();
 
       const target = addExtension ? await this.fixExtension(url, path) : { path, extension: '' };
-      const entry = await CoreFile.instance.moveFile(temporaryPath, target.path);
+      const entry = await file.moveTo(folder, splitDirectoryAndName(target.path).name);
       this.logger.debug(
         `Success downloading file ${maskSecrets(url)} to ${target.path} with extension ${target.extension}`,
       );
@@ -165,13 +172,6 @@ export class CoreWSTransfers {
     }
     return first as unknown as CoreWSUploadedFile;
   }
-}
-
-/** Where a file will lie. The transfer makes it; to make it before would take as long as a small file itself. */
-async function addressFor(path: string): Promise<string> {
-  const { directory, name } = splitDirectoryAndName(path);
-  const folder = await (directory ? CoreFile.instance.createDir(directory) : CoreFile.instance.getDir(''));
-  return folder.toURL().replace(/\/?$/, '/') + encodeURIComponent(name);
 }
 
 async function runTransfer<Result>(
