@@ -37,7 +37,7 @@ async function attach(page: Page, name: string, content: string): Promise<void> 
 const countSaves = async (site: string) =>
   (await control(site)).requests.flatMap(({ functions }) => functions).filter(({ name }) => name === SAVE).length;
 
-test('a student hands in work and learns what it was worth', async ({ page, client, site }) => {
+test('a student hands in work and learns what it was worth', async ({ page, keptClient: client, site }) => {
   await startSignedIn(page, client, site);
 
   await open(page, client, ESSAY);
@@ -93,7 +93,12 @@ async function writeWithoutNetwork(page: Page, context: BrowserContext, client: 
   await write(page, 'Forty limpets.');
 }
 
-test('what was written for an activity that is gone can still be read', async ({ page, context, client, site }) => {
+test('what was written for an activity that is gone can still be read', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await writeWithoutNetwork(page, context, client, site);
   await press(page, 'Save');
   await expect(page.getByText('Only on this device, not submitted')).toBeVisible();
@@ -127,7 +132,12 @@ test('a student sees the own work at once, also when the site doesn’t answer',
   await expect(page.locator('.core-rte-editor:visible')).toContainText('Monday. Fog until ten', { timeout: 25_000 });
 });
 
-test('work done without a network arrives once, and never over newer work', async ({ page, context, client, site }) => {
+test('work done without a network arrives once, and never over newer work', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await writeWithoutNetwork(page, context, client, site);
   await attach(page, 'Count.txt', 'limpets 40');
   await press(page, 'Save');
@@ -186,7 +196,12 @@ test('work that is handed in just as the session ends arrives after signing in a
   await expect(badge(page, 'Submitted for grading')).toBeVisible();
 });
 
-test('a teacher grades beside the list, also without a network', async ({ page, context, client, site }) => {
+test('a teacher grades beside the list, also without a network', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await startSignedIn(page, client, site, 'teacher');
   const list = page.locator('page-addon-mod-assign-submission-list .master');

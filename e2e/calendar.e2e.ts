@@ -146,7 +146,7 @@ async function sentForms(site: string): Promise<(string | null)[]> {
 test('events are made, changed and deleted, also without a network, and each is sent once', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);
@@ -202,7 +202,12 @@ test('events are made, changed and deleted, also without a network, and each is 
   expect(await sentForms(site)).toEqual(['Pack the tent', 'Buy <boots> & socks', 'Buy boots', 'Last ferry']);
 });
 
-test('nobody’s words are lost when an event is changed in two places', async ({ page, context, client, site }) => {
+test('nobody’s words are lost when an event is changed in two places', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   const open = async () => {
     await page.goto(`${client}/home/calendar-event/${DENTIST}`);

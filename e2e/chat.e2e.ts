@@ -23,7 +23,7 @@ test('two people talk, beep each other, lose the network and come back, and read
   page,
   context,
   browser,
-  client,
+  keptClient: client,
   site,
 }) => {
   const lena = await (await browser.newContext()).newPage();

@@ -41,7 +41,7 @@ test('two want the last place, and both see who got it', async ({ browser, page,
 test('what is chosen on the boat arrives later, and what comes too late can still be read', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);

@@ -14,7 +14,13 @@ async function write(page: Page, text: string): Promise<void> {
   await expect(page.locator('ion-modal')).toHaveCount(0);
 }
 
-test('two comments written on a train are two comments', async ({ page, context, browser, client, site }) => {
+test('two comments written on a train are two comments', async ({
+  page,
+  context,
+  browser,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await untilKept(page);
   for (const entry of [20, 40]) {

@@ -8,7 +8,7 @@ const competency = (page: Page) => page.locator('page-addon-competency-competenc
 test('a learner sees what a rating is based on: in a plan, in a course, and on the train', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await page.setViewportSize({ width: 360, height: 740 });

@@ -52,7 +52,12 @@ test('a course: what waits for something opens after it, and one goes on where o
   await expect(page.getByRole('button', { name: 'Sections: Show what you can' })).toBeVisible();
 });
 
-test('what is marked as done on the boat reaches the site in the harbour', async ({ page, client, site, context }) => {
+test('what is marked as done on the boat reaches the site in the harbour', async ({
+  page,
+  keptClient: client,
+  site,
+  context,
+}) => {
   await startSignedIn(page, client, site);
   await untilKept(page);
   await page.goto(`${client}/home/course/${COURSE}`);
@@ -76,7 +81,7 @@ test('what is marked as done on the boat reaches the site in the harbour', async
 
 test('a module, a section and a course are downloaded, read without a network, found outdated, and freed', async ({
   page,
-  client,
+  keptClient: client,
   site,
   context,
 }) => {
@@ -205,7 +210,7 @@ test('a link from outside opens its course in the account of its site, or tells 
 
 test('all courses are downloaded at once, and can be read without a network', async ({
   page,
-  client,
+  keptClient: client,
   site,
   context,
 }) => {

@@ -4,7 +4,7 @@ import { signInAt, untilKept } from './steps.ts';
 test('the home tab shows courses and what is due at once, also without a network, and then what is new', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   // Its bar has room for the entries that the site adds.

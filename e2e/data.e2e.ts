@@ -96,7 +96,11 @@ test('a learner adds an entry with all types of fields, changes and deletes it',
   await expect(entry(page, 'Sea hare')).toHaveCount(0);
 });
 
-test('without a network entries are added, changed and deleted, and sent later', async ({ page, client, site }) => {
+test('without a network entries are added, changed and deleted, and sent later', async ({
+  page,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await openDatabase(page, client);
   await untilKept(page);
@@ -282,7 +286,7 @@ test('a teacher asks for more while a form is open: it goes on with all that is 
 
 test('links lead to entries, also without a network once the database was downloaded', async ({
   page,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);

@@ -113,7 +113,7 @@ test('on a full device the app says so, and opens once there is room', async ({ 
 test('on a device that has become full there is still room for what people write', async ({
   page,
   context,
-  client,
+  keptClient: client,
 }) => {
   await open(page, client);
   await page.evaluate(async () => {

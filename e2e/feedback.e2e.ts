@@ -50,7 +50,12 @@ test('a feedback asks page after page what follows, and goes on where one stoppe
   await expect(page.getByRole('button', { name: 'Continue answering' })).toHaveCount(0);
 });
 
-test('a feedback is answered without a network, and arrives as a whole', async ({ page, context, client, site }) => {
+test('a feedback is answered without a network, and arrives as a whole', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await open(page, client);
   await press(page, 'Answer the questions');

@@ -152,7 +152,12 @@ test('a discussion reads as the learner likes it, and a link leads to one post',
   await expect(post(page, 'It has eight now.')).toBeVisible();
 });
 
-test('an answer that waits below a long discussion opens where it stands', async ({ page, context, client, site }) => {
+test('an answer that waits below a long discussion opens where it stands', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await openForum(page, client);
   await subjects(page).getByText('What did you find').click();
@@ -224,7 +229,12 @@ test('a teacher writes to all groups, changes a post and deletes it', async ({ p
   await expect(row(page, 'Life jackets & whistles')).toHaveCount(1);
 });
 
-test('a learner and a teacher change one post: neither text gets lost', async ({ page, context, client, site }) => {
+test('a learner and a teacher change one post: neither text gets lost', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await openForum(page, client);
   await subjects(page).getByText('Who rows on Sunday?').click();
@@ -342,7 +352,7 @@ async function restart(context: BrowserContext, page: Page, address: string): Pr
 test('nothing that is written on the boat gets lost, and nothing is sent twice', async ({
   page: first,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   let page = first;
@@ -421,7 +431,12 @@ test('what the site refuses stays, with its text', async ({ page, context, clien
   await expect(post(page, 'Oat ones.')).toContainText('Not sent yet');
 });
 
-test('an answer outlives its discussion until the learner gives it up', async ({ page, context, client, site }) => {
+test('an answer outlives its discussion until the learner gives it up', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await openForum(page, client);
   await subjects(page).getByText('Who rows on Sunday?').click();
@@ -444,7 +459,12 @@ test('an answer outlives its discussion until the learner gives it up', async ({
   await expect(row(page, 'Who rows on Sunday?')).toHaveCount(0);
 });
 
-test('a downloaded forum reads without a network, with its pictures', async ({ page, context, client, site }) => {
+test('a downloaded forum reads without a network, with its pictures', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await startSignedIn(page, client, site);
   await openForum(page, client);
   await chooseOnPage(page, 'Download');
@@ -462,7 +482,12 @@ test('a downloaded forum reads without a network, with its pictures', async ({ p
   await expect(discussion(offline).getByText('Wind from the')).toBeVisible();
 });
 
-test('beside the list a teacher writes one discussion after the other', async ({ page, context, client, site }) => {
+test('beside the list a teacher writes one discussion after the other', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await startSignedIn(page, client, site, 'teacher');
   await openForum(page, client);

@@ -59,7 +59,7 @@ test('a learner finds a word in every order and reads all that others say about 
   await expect(entry(page)).toContainText('The water comes in.');
 });
 
-test('two learners explain the same word, one of them at sea', async ({ page, context, client, site }) => {
+test('two learners explain the same word, one of them at sea', async ({ page, context, keptClient: client, site }) => {
   await startSignedIn(page, client, site);
   await openGlossary(page, client);
   await expect(row(page, 'Anchor')).toBeVisible();
@@ -100,7 +100,7 @@ async function glossaryArgs(site: string): Promise<Record<string, string>> {
 test('a glossary that was downloaded is read at sea, with its pictures and links', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);

@@ -21,7 +21,7 @@ const RIGHT = { Barnacle: 'Splash zone', 'Shore crab': 'Between the tides', Lobs
 
 test('a package is downloaded and played, and its attempts are reported, also those without a network', async ({
   page,
-  client: address,
+  keptClient: address,
   site,
   context,
 }) => {

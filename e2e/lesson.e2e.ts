@@ -168,7 +168,12 @@ test('a lesson asks for its password, runs against the clock, and is taken once'
   await expect(button(page, 'Start')).toBeHidden();
 });
 
-test('a downloaded lesson is played to its end on a train, and counts', async ({ page, client, site, context }) => {
+test('a downloaded lesson is played to its end on a train, and counts', async ({
+  page,
+  keptClient: client,
+  site,
+  context,
+}) => {
   await startSignedIn(page, client, site);
   await untilKept(page);
   await open(page, client, FOG);
@@ -206,7 +211,7 @@ test('a downloaded lesson is played to its end on a train, and counts', async ({
 
 test('what was written for a retake that ended elsewhere can still be read', async ({
   page,
-  client,
+  keptClient: client,
   site,
   context,
 }) => {

@@ -115,7 +115,12 @@ test('on a wide screen the tabs stand at the side, and the settings beside their
   await expect(heading(page, 'General')).toBeVisible();
 });
 
-test('the app says when the network is gone, and when it is back', async ({ page, context, client, site }) => {
+test('the app says when the network is gone, and when it is back', async ({
+  page,
+  context,
+  keptClient: client,
+  site,
+}) => {
   await signIn(page, client, site);
   await context.setOffline(true);
   await expect(page.getByText('You are offline')).toBeVisible();

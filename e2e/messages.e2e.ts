@@ -63,7 +63,7 @@ test('two people talk, and the numbers rise and fall for both', async ({ page, b
 test('messages written without a network arrive once and in order, though the app was closed', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   test.slow();

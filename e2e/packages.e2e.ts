@@ -14,7 +14,12 @@ test.use({
   trace: 'off',
 });
 
-test('pages of packages open with their files, also without a network', async ({ page, client, site, context }) => {
+test('pages of packages open with their files, also without a network', async ({
+  page,
+  keptClient: client,
+  site,
+  context,
+}) => {
   await startSignedIn(page, client, site);
   await untilKept(page);
   const shown = page.frameLocator('core-iframe iframe').frameLocator('iframe');
@@ -52,7 +57,7 @@ const shownBySco = (page: Page): FrameLocator =>
 
 test('what was learned in a package outlives a closed tab and a lost network', async ({
   page,
-  client,
+  keptClient: client,
   site,
   context,
 }) => {

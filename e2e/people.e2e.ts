@@ -46,7 +46,7 @@ test('a learner gets a new face, which is everywhere at once', async ({ page, cl
 test('a learner sees how they are doing, also on the train, and finishes a course', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await page.setViewportSize({ width: 360, height: 740 });

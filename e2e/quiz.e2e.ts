@@ -198,7 +198,7 @@ test('questions can be checked and tried again, with the certainty of the answer
 test('answers survive a lost connection, a killed app, another tab and another device', async ({
   context,
   page: first,
-  client,
+  keptClient: client,
   site,
 }) => {
   let page = first;
@@ -284,7 +284,7 @@ test('a file that the site refuses holds up nothing, and can be read and discard
 test('when the time is over, the last answers are handed in, also without a network at that moment', async ({
   context,
   page,
-  client,
+  keptClient: client,
   site,
 }) => {
   // This device is ten minutes ahead. The site's clock counts.
@@ -319,7 +319,7 @@ test('when the time is over, the last answers are handed in, also without a netw
 test('an attempt goes on and ends without a network, and is sent later', async ({
   context,
   page: first,
-  client,
+  keptClient: client,
   site,
 }) => {
   let page = first;

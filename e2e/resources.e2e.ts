@@ -6,7 +6,7 @@ const COURSE = 20;
 
 test('book, folder, picture and sound are read online, downloaded, and read without a network', async ({
   page,
-  client,
+  keptClient: client,
   site,
   context,
 }) => {

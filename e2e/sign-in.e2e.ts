@@ -109,7 +109,7 @@ test('an expired session asks for the password, and cancelling leads to the list
 test('without a network the app opens on the last account, and says what needs one', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);

@@ -72,7 +72,7 @@ test('plugins of the site bring a rule of a quiz, a question, what belongs to it
 test('what a rule of a plugin was told goes with the answers that are sent later', async ({
   context,
   page,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);

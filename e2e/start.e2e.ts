@@ -8,7 +8,7 @@ import { screen, untilKept } from './steps.ts';
 test.slow();
 const patiently = expect.configure({ timeout: 40_000 });
 
-test('the app opens without a network once it was there', async ({ page, context, client }) => {
+test('the app opens without a network once it was there', async ({ page, context, keptClient: client }) => {
   await page.goto(client);
   await untilKept(page);
   const heading = screen(page).locator('ion-title');
@@ -33,7 +33,7 @@ test.describe('on a network that stops to answer', () => {
   let network: Server;
   let address: string;
 
-  test.beforeEach(async ({ client }) => {
+  test.beforeEach(async ({ keptClient: client }) => {
     answers = () => true;
     fails = () => false;
     network = createServer(({ url, headers }, response) => {
@@ -106,7 +106,7 @@ test.describe('on a network that stops to answer', () => {
   });
 });
 
-test('the device keeps the texts of its language, and no others', async ({ browser, client }) => {
+test('the device keeps the texts of its language, and no others', async ({ browser, keptClient: client }) => {
   const context = await browser.newContext({ locale: 'de-DE' });
   // Browsers that a program drives get English.
   await context.addInitScript(() => Object.defineProperty(Navigator.prototype, 'webdriver', { get: () => false }));

@@ -74,8 +74,9 @@ declare global {
   }
 }
 
-/** Waits until the app can open without a network. */
+/** Waits until the app can open without a network. Only `keptClient` can. */
 export async function untilKept(page: Page): Promise<void> {
+  await expect(await page.request.get(new URL('/app-files.json', page.url()).href)).toBeOK();
   // The list of its files comes last.
   const allKept = () => page.evaluate(async () => !!(await caches.match('app-files.json')));
   await expect.poll(allKept, { timeout: 90_000 }).toBe(true);

@@ -40,7 +40,7 @@ test('a survey is answered in a grid, once all that must be answered is', async 
   expect(answers.map(({ value }) => value)).toEqual([...Array(ROWS).fill('4'), '2', 'Less fog, please.']);
 });
 
-test('a survey is answered on a phone without a network', async ({ page, context, client, site }) => {
+test('a survey is answered on a phone without a network', async ({ page, context, keptClient: client, site }) => {
   await page.setViewportSize({ width: 360, height: 740 });
   await startSignedIn(page, client, site);
   await page.goto(`${client}/home/survey/${LEARNING}`);

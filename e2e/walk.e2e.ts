@@ -16,7 +16,7 @@ test.use({ contextOptions: { reducedMotion: 'no-preference' } });
 test('a new user walks through every screen, changes what can be changed, loses the network, and leaves', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   const problems: string[] = [];

@@ -25,7 +25,7 @@ async function chooseInMenu(page: Page, entry: string): Promise<void> {
 test('a learner reads on from page to page, and writes the one that is missing', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);

@@ -168,7 +168,7 @@ test('a way to assess that a plugin of the site brings is used like the others',
 test('what was written without a network is sent once, and refused work can be read', async ({
   page,
   context,
-  client,
+  keptClient: client,
   site,
 }) => {
   await startSignedIn(page, client, site);
@@ -201,7 +201,7 @@ test('what was written without a network is sent once, and refused work can be r
   await expect(page.getByRole('button', { name: 'Copy to clipboard' })).toBeVisible();
 });
 
-test('a submission can be deleted, and kept after all', async ({ page, context, client, site }) => {
+test('a submission can be deleted, and kept after all', async ({ page, context, keptClient: client, site }) => {
   await startSignedIn(page, client, site);
   await open(page, client, STORY);
   // Should the session end just then, nobody is asked whether to discard what the device has kept.

@@ -1,1 +1,5 @@
-export function serveFolder(folder: string, port?: number): Promise<{ url: string; stop(): Promise<void> }>;
+export function serveFolder(
+  folder: string,
+  port?: number,
+  left?: string,
+): Promise<{ url: string; stop(): Promise<void> }>;

@@ -20,8 +20,8 @@ function fileFor(folder, path) {
   return file.startsWith(folder) && statSync(file, { throwIfNoEntry: false })?.isFile() ? file : undefined;
 }
 
-/** Serves a folder on a free port (or the given one); answers its address and a way to stop. */
-export async function serveFolder(folder, port = 0) {
+/** Serves a folder, without the given file, on a free port (or the given one); answers its address and a way to stop. */
+export async function serveFolder(folder, port = 0, left = '') {
   const ownHosts = () => {
     const { port } = server.address();
     return `http://localhost:${port} http://*.localhost:${port}`;
@@ -31,7 +31,7 @@ export async function serveFolder(folder, port = 0) {
     // Every address without a file is a screen of the app. Those may hold names with a dot.
     const isScreen = !extname(pathname) || request.headers['sec-fetch-mode'] === 'navigate';
     const file = fileFor(folder, pathname) ?? (isScreen ? join(folder, 'index.html') : undefined);
-    if (!file) {
+    if (!file || file === join(folder, left)) {
       response.writeHead(404).end();
       return;
     }
