@@ -495,8 +495,12 @@ test('beside the list a teacher writes one discussion after the other', async ({
   await expect(post(page, 'Nearly.')).toBeVisible();
   // Another discussion than the open one.
   await choose(row(page, 'Who rows on Sunday?'), 'Lock this discussion');
-  await row(page, 'Who rows on Sunday?').getByRole('button', { name: 'More options' }).click();
-  await expect(page.locator('ion-popover').getByText('Unlock this discussion')).toBeVisible();
+  // A menu says what its list knew when it was opened.
+  await expect(async () => {
+    await page.keyboard.press('Escape');
+    await row(page, 'Who rows on Sunday?').getByRole('button', { name: 'More options' }).click({ timeout: 3000 });
+    await expect(page.locator('ion-popover').getByText('Unlock this discussion')).toBeVisible({ timeout: 3000 });
+  }).toPass();
   await page.keyboard.press('Escape');
   await expect(discussion(page).getByText('This discussion is locked')).toHaveCount(0);
 

@@ -260,7 +260,7 @@ test('a teacher sees how each group did, and what one student answered', async (
   await expect(text(page, '87.5%')).toBeVisible();
   await screen(page).locator('ion-select').click();
   await page.locator('ion-action-sheet').getByText('Red boat').click();
-  await expect(text(page, '14.29%').or(text(page, '87.5%'))).toBeVisible();
+  await expect(text(page, '14.29%').or(text(page, '87.5%')).first()).toBeVisible();
   await screen(page)
     .locator('ion-item[button]', { has: page.locator('core-progress-bar') })
     .first()

@@ -5,6 +5,7 @@ import { control, screen, startSignedIn, untilKept } from './steps.ts';
 // Two names of one site, as in a real deployment. Private windows refuse frames of other sites their storage.
 const test = base.extend({
   client: async ({ client }, use) => use(client.replace('//localhost', '//client.localhost')),
+  keptClient: async ({ keptClient }, use) => use(keptClient.replace('//localhost', '//client.localhost')),
 });
 
 // As browsers are: a page that nobody has touched opens no window, and doesn't lead the one around it away. A trace

@@ -76,7 +76,7 @@ declare global {
 
 /** Waits until the app can open without a network. Only `keptClient` can. */
 export async function untilKept(page: Page): Promise<void> {
-  await expect(await page.request.get(new URL('/app-files.json', page.url()).href)).toBeOK();
+  expect(await page.evaluate(async () => (await fetch('/app-files.json')).ok)).toBe(true);
   // The list of its files comes last.
   const allKept = () => page.evaluate(async () => !!(await caches.match('app-files.json')));
   await expect.poll(allKept, { timeout: 90_000 }).toBe(true);

@@ -12,8 +12,17 @@ await installPackages();
 environment.CHROME_BIN = await findBrowser();
 mkdirSync(join(root, '.cache'), { recursive: true });
 
+/** Beside the other tests, which leave room for it. */
+const isBuilt = wanted('e2e') ? buildClients() : undefined;
 const total = { passed: 0, failed: 0 };
 let broken = false;
+
+async function buildClients() {
+  return (
+    (await run('node', ['tools/build.mjs', '--quiet'])) === 0 &&
+    (await run('node', ['tools/build.mjs', '--quiet', '--development'])) === 0
+  );
+}
 
 function count(report, read) {
   const file = join(root, report);
@@ -68,10 +77,7 @@ if (wanted('unit')) {
 
 if (wanted('e2e')) {
   say('Building the client for the journeys');
-  const built =
-    (await run('node', ['tools/build.mjs', '--quiet'])) === 0 &&
-    (await run('node', ['tools/build.mjs', '--quiet', '--development'])) === 0;
-  if (built) {
+  if (await isBuilt) {
     say('Journeys of a real user, in Chromium');
     const report = '.cache/e2e-tests.json';
     rmSync(join(root, report), { force: true });

@@ -224,6 +224,17 @@ describe('a feedback', () => {
       expect(counts[1] + counts[2]).toBeLessThanOrEqual(7);
     });
 
+    it('stays with its account, also when another one is open before it can be sent', async () => {
+      await open(IDEAS);
+      const items = await show(0);
+      items[0].value = 'A sauna.';
+      await demo.control({ faults: [{ kind: 'slow', function: 'mod_feedback_get_items', delay: 700, times: 0 }] });
+      const sent = AddonModFeedback.instance.sendFormPage(feedbackId, 0, items, false, options);
+      await signIn(demoSite());
+      expect(await sent).toMatchObject({ completed: true, completedOffline: false });
+      expect(await finished()).toEqual([['A sauna.']]);
+    });
+
     it('is followed by another one, also offline, where one can answer again', async () => {
       await open(IDEAS);
       CoreApp.instance.setForceOffline(true);

@@ -195,6 +195,16 @@ describe('a workshop', () => {
       expect((await index(onSite)).submission).toBe(undefined);
     });
 
+    it('and deletes it in their own account, also when another one is open by then', async () => {
+      await open(STORY);
+      await handIn('Fog', '<p>We waited.</p>');
+      const { submission } = await index();
+      await demo.control({ faults: [{ kind: 'slow', function: 'mod_workshop_get_submission', delay: 700, times: 0 }] });
+      const isGone = AddonModWorkshop.instance.deleteSubmission(workshop, submission!);
+      await signIn(demoSite());
+      expect(await isGone).toBe(true);
+    });
+
     it('and keeps it when its author takes the deletion back', async () => {
       await open(STORY);
       await handIn('Fog', '<p>We waited.</p>');

@@ -4,7 +4,6 @@ import { CoreActivityOutboxSync } from '@/core/courses/services/activity-sync';
 import { ReadingStrategy } from '@/services/sites/reading-strategy';
 import { CoreOutboxChange, CoreOutboxEntry, CoreUnsendableError } from '@/services/sync/outbox';
 import { ignoreErrors } from '@/services/utils/utils/promises';
-import { CoreSites } from '@/singletons/companions';
 import { Translate } from '@/singletons/platform';
 import { makeSingleton } from '@/singletons/singleton';
 import { AddonModFeedback, AddonModFeedbackPageReply } from './feedback';
@@ -31,9 +30,9 @@ export class AddonModFeedbackSyncProvider extends CoreActivityOutboxSync<AddonMo
    */
   async savePages(
     change: CoreOutboxChange<AddonModFeedbackStoredResponse>,
+    siteId: string,
     stored?: () => void,
   ): Promise<Partial<AddonModFeedbackPageReply> | undefined> {
-    const siteId = CoreSites.instance.getCurrentSiteId();
     const reply = replyKey(change.item, siteId);
     this.replies.delete(reply);
     await this.outbox.put(change, siteId);

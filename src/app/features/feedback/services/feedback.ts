@@ -161,6 +161,8 @@ export class AddonModFeedbackProvider {
     goPrevious: boolean,
     options: CoreActivityReadOptions & { courseId: number; stored?: (isSubmitted: boolean) => void },
   ): Promise<AddonModFeedbackOutcome> {
+    // On a slow site another account may be open by the time the page can be sent.
+    const siteId = CoreSites.instance.getCurrentSiteId();
     const isOnline = CoreApp.instance.isOnline();
     // Nobody can prove without a network to be a person. The page waits for that, with its answers.
     const needsNetwork = !goPrevious && !isOnline && items.some(({ template }) => template === 'captcha');
@@ -181,7 +183,8 @@ export class AddonModFeedbackProvider {
     const step = { asked, nextPage, basedOn };
     const change = await AddonModFeedbackOffline.instance.toChange(feedbackId, options, page, items, step);
     const { AddonModFeedbackSync } = await import('./feedback-sync');
-    const reply = await AddonModFeedbackSync.instance.savePages(change, () => options.stored?.(nextPage === undefined));
+    const stored = (): void => options.stored?.(nextPage === undefined);
+    const reply = await AddonModFeedbackSync.instance.savePages(change, siteId, stored);
     const completed = reply?.completed ?? nextPage === undefined;
     return {
       needsNetwork,

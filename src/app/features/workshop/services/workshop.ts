@@ -227,8 +227,12 @@ export class AddonModWorkshopProvider {
   // Saving. What can't be sent now waits on the device; each gives whether the site has it, and fails when it refuses.
 
   /** For everything that people do in a workshop. Fails with `AddonModWorkshopChangedError` when others were quicker. */
-  async save(workshopId: number, data: AddonModWorkshopChange, saving: AddonModWorkshopSaving): Promise<boolean> {
-    const siteId = CoreSites.instance.getCurrentSiteId();
+  async save(
+    workshopId: number,
+    data: AddonModWorkshopChange,
+    saving: AddonModWorkshopSaving,
+    siteId = CoreSites.instance.getCurrentSiteId(),
+  ): Promise<boolean> {
     const { courseId, cmId } = data;
     const about = { courseId, cmId, written: saving.written.filter(Boolean) };
     const change = { item: workshopId, key: keyOfChange(data), data, about, files: saving.files };
@@ -247,14 +251,16 @@ export class AddonModWorkshopProvider {
   async deleteSubmission(workshop: AddonModWorkshopWorkshop, submission: AddonModWorkshopSubmission): Promise<boolean> {
     const { id: workshopId, course: courseId, coursemodule: cmId } = workshop;
     const { id: submissionId, title } = submission;
+    // On a slow site another account may be open by the time it can be deleted.
+    const siteId = CoreSites.instance.getCurrentSiteId();
     const isOwn = submission.authorid === CoreSites.instance.getCurrentSiteUserId();
     const written = isOwn ? await AddonModWorkshopOffline.instance.find(workshopId, 'submission') : undefined;
     if (!submissionId && written && (await AddonModWorkshopSync.instance.takeBack(workshopId, 'submission'))) {
-      this.tellOf(workshopId, written.data, CoreSites.instance.getCurrentSiteId());
+      this.tellOf(workshopId, written.data, siteId);
       return true;
     }
     const raw = submissionId
-      ? await ignoreErrors(readSubmission(submissionId, about(workshop, { filter: false })))
+      ? await ignoreErrors(readSubmission(submissionId, about(workshop, { filter: false, siteId })))
       : undefined;
     return this.save(
       workshopId,
@@ -269,6 +275,7 @@ export class AddonModWorkshopProvider {
         sentBefore: written ? [await markOfChange(written)] : [],
       },
       { written: [`<p>${Translate.instance.instant('addon.mod_workshop.deletesubmission')}</p>`, `<p>${title}</p>`] },
+      siteId,
     );
   }
 
