@@ -119,6 +119,36 @@ describe('the room of a chat', () => {
     await eventually(() => expect([third.countOwn('Aye aye'), third.field.value]).toEqual([2, '']));
   });
 
+  it('gives back nothing that was sent again and seen in the room before the app was closed', async () => {
+    const demo = demoSite();
+    await signIn(demo);
+    const asked = async (name: string) =>
+      (await demo.requests()).flatMap(({ functions }) => functions).filter((one) => one.name === name).length;
+    await demo.control({
+      clearRequests: true,
+      faults: [
+        { kind: 'silence', function: send },
+        { kind: 'slow', function: send, delay: 60_000 },
+      ],
+    });
+    const first = await enter();
+    await first.type('Aye aye');
+    first.field.form!.requestSubmit();
+    await eventually(async () => expect(await asked(send)).toBe(1));
+    first.componentRef.destroy();
+
+    const second = await enter();
+    await eventually(() => expect(second.field.value).toBe('Aye aye'));
+    second.field.form!.requestSubmit();
+    await eventually(async () => expect(await asked(send)).toBe(2));
+    await demo.control({ clearRequests: true });
+    // When it looks for the second time, it has understood what it saw first.
+    await eventually(async () => expect(await asked('mod_chat_get_chat_latest_messages')).toBeGreaterThan(1));
+    second.componentRef.destroy();
+    const third = await enter();
+    await eventually(() => expect([third.countOwn('Aye aye'), third.field.value]).toEqual([1, '']));
+  });
+
   it('never hears from another account what was said in it', async () => {
     const demo = demoSite();
     await signIn(demo);

@@ -166,6 +166,8 @@ export class AddonModChatChatPage implements OnInit {
     this.place()?.scrollToEnd();
     const after = Math.max(0, ...this.messages().map(({ id }) => id));
     this.lastSent = { text, after };
+    // What came back before is what is sent now, or was given up.
+    this.returned = '';
     this.keepSent(JSON.stringify(this.lastSent));
     // The session may end now, or the app.
     const release = text ? this.typed.hold(text) : () => undefined;
