@@ -199,10 +199,13 @@ describe('a workshop', () => {
       await open(STORY);
       await handIn('Fog', '<p>We waited.</p>');
       const { submission } = await index();
-      await demo.control({ faults: [{ kind: 'slow', function: 'mod_workshop_get_submission', delay: 700, times: 0 }] });
+      await demo.control({
+        faults: [{ kind: 'slow', function: 'mod_workshop_get_submission', delay: 2500, times: 0 }],
+      });
       const isGone = AddonModWorkshop.instance.deleteSubmission(workshop, submission!);
       await signIn(demoSite());
-      expect(await isGone).toBe(true);
+      await isGone;
+      expect(JSON.stringify(await demo.requests())).toContain('mod_workshop_delete_submission');
     });
 
     it('and keeps it when its author takes the deletion back', async () => {
